@@ -33,6 +33,7 @@ const small = [
   'SocialFriend',
   'SourceToken',
   'TalkChange',
+  'UntoldNotice',
   'Upgrade',
   'Upload',
 ]

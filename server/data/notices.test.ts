@@ -5,10 +5,9 @@ import { Discussion, MessageInfo, Profile, SystemLog, UserInfo } from '../../sha
 import { LanguageId, TalkType } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
 import { appId, type Device } from '../testing/device'
-import { noticesOf } from '../testing/notices'
 import { useService } from '../testing/service'
 
-const { learner } = useService()
+const { learner, noticesOf } = useService()
 
 const write = (device: Device, parentId: Id, content: string, type: number = TalkType.reply) => {
   const entry = { appId, parentId, content, type, userId: device.userId }

@@ -14,6 +14,7 @@ import { isClockSteady } from '../store/steady-clock'
 import type { Store } from '../store/store'
 import type { Live } from './live'
 import type { People } from './people'
+import type { Untold } from './untold'
 
 const mostTold = 100
 /** Everybody keeps the notices of a year, and so many before. */
@@ -34,6 +35,7 @@ export interface NoticeCarriers {
   readonly attempts: Attempts
   readonly people: People
   readonly live: Live
+  readonly untold: Untold
   /** Missing if push messages aren't configured. */
   readonly push?: Push
 }
@@ -56,25 +58,48 @@ interface NoticeContent {
   readonly details?: Readonly<Record<string, unknown>>
 }
 
+/** A delivery as it is stored until it is told. */
+interface StoredDelivery {
+  readonly senderId: string
+  /** The sender's name. */
+  readonly name: string
+  readonly appId: Id | undefined
+  readonly sentAt: number
+  readonly contents: Readonly<Record<string, NoticeContent>>
+}
+
 /**
- * Tells learners what somebody did, in their lists and on their phones. Apps say it in their own language; `message`
- * is for phones and earlier apps, in the language of the receiver's settings.
+ * Tells learners what somebody did, in their lists and on their phones, soon after the transaction of what was done.
  */
 export async function notify(
-  carriers: NoticeCarriers,
-  delivery: Delivery,
+  { untold }: Pick<NoticeCarriers, 'untold'>,
+  { appId, receivers, sender, time }: Delivery,
   contentFor: (receiverId: string) => NoticeContent,
 ) {
-  const { appId, sender, time: sentAt } = delivery
-  const name = noticeNameOf(sender)
-  const friends = await carriers.people.whoKnow(sender.id, delivery.receivers)
-  for (const { id: receiverId, language } of await receiversOf(carriers, delivery)) {
-    const { details, event, objectId = '' } = contentFor(receiverId)
+  const others = receivers.filter(id => id !== sender.id)
+  if (!others.length) return
+  const delivery: StoredDelivery = {
+    ...{ appId, senderId: sender.id, name: noticeNameOf(sender), sentAt: time },
+    contents: Object.fromEntries(others.map(id => [id, contentFor(id)])),
+  }
+  await untold.add(JSON.stringify(delivery))
+}
+
+/**
+ * Apps say a notice in their own language; its `message` is for phones and earlier apps, in the language of the
+ * receiver's settings.
+ */
+export async function tellStored(carriers: NoticeCarriers, stored: string) {
+  const { appId, contents, name, senderId, sentAt } = JSON.parse(stored) as StoredDelivery
+  const ids = Object.keys(contents)
+  const friends = await carriers.people.whoKnow(senderId, ids)
+  for (const { id: receiverId, language } of await receiversOf(carriers, ids)) {
+    const { details, event, objectId = '' } = contents[receiverId]!
     const { kind, text, type } = noticeEvents[event]
     const message = `${isolated(name)} ${allMessages[messagesOf(language ?? LanguageId.english)][text]}`
-    const content = { target: sender.id, type, message, app_id: Number(appId), event }
+    const content = { target: senderId, type, message, app_id: Number(appId), event }
     const notice = {
-      ...{ appId, kind, objectId, receiverId, senderId: sender.id, sentAt },
+      ...{ appId, kind, objectId, receiverId, senderId, sentAt },
       content: JSON.stringify({ ...content, FRIEND_NAME: name, ...details }),
     }
     const mustRing = await addToList(carriers, notice, friends.has(receiverId))
@@ -84,8 +109,8 @@ export async function notify(
 }
 
 /**
- * Call this before somebody turns to others, with a friend request or the like. Whoever does that to many who don't
- * know them has to wait.
+ * Call this before somebody turns to others, with a friend request or the like. Whoever does that to many strangers
+ * has to wait: these have neither added the sender as a friend nor played with them.
  */
 export async function limitStrangers(
   { attempts, people }: NoticeCarriers,
@@ -93,7 +118,8 @@ export async function limitStrangers(
   receivers: readonly string[],
 ) {
   const friends = await people.whoKnow(senderId, receivers)
-  const strangers = receivers.filter(id => !friends.has(id))
+  const players = await people.whoPlayedWith(senderId, receivers)
+  const strangers = receivers.filter(id => !friends.has(id) && !players.has(id))
   if (!strangers.length) return
   // Where there is room for one, all of a challenge may come.
   const waitMs = await attempts.add(
@@ -103,15 +129,12 @@ export async function limitStrangers(
   if (waitMs > 0) throw tooMany(waitMs)
 }
 
-/** Always in the same order, so that two transactions can't deadlock. */
-async function receiversOf({ store }: NoticeCarriers, { receivers, sender }: Delivery) {
-  const [isOne, values] = among('Account.id', receivers)
+async function receiversOf({ store }: NoticeCarriers, ids: readonly string[]) {
+  const [isOne, values] = among('Account.id', ids)
   return store.all<{ id: string; language: number | null }>(
     `SELECT Account.id, nativeLangId AS language FROM Account
-      LEFT JOIN UserSetting ON UserSetting.userId = Account.id
-      WHERE ${isOne} AND Account.id <> ? ORDER BY Account.id`,
+      LEFT JOIN UserSetting ON UserSetting.userId = Account.id WHERE ${isOne} ORDER BY Account.id`,
     values,
-    sender.id,
   )
 }
 
@@ -135,7 +158,8 @@ async function addToList(
   isFromFriend: boolean,
 ): Promise<boolean> {
   const { store } = carriers
-  const sendTime = await store.nextMark(notice.receiverId)
+  // Not the receiver's own clock, which is taken while they save something long.
+  const sendTime = await store.nextMark(`notices ${notice.receiverId}`)
   const isSilent = !isFromFriend && !(await mayRing(carriers, notice))
   const earlier = await takeEarlier(store, notice)
   const isBurst = earlier?.status === 0 && sendTime - earlier.sendTime < burstMs

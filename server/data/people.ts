@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { PlayerState } from '../../shared/learning/challenges'
 import { Profile } from '../../shared/records'
 import type { Id } from '../../shared/records/fields'
 import { Refused } from '../basics/refused'
@@ -27,6 +28,8 @@ const hasFriend = `(EXISTS (
 /** Whether an account's activity is visible: to its learner, to friends, and to all if it is open. Takes the three values of `viewer`. */
 const isShownTo = `(${isOpen} OR Account.id = ? OR ${hasFriend})`
 const viewer = ({ account }: Caller) => [account?.id, account?.id, account?.id]
+
+const isPlayed = `state = ${PlayerState.done}`
 
 /** How learners see each other. */
 export class People {
@@ -77,11 +80,21 @@ export class People {
     return [...new Set([...added.map(({ id }) => id), ...(await this.social.friendsOf(userId))])]
   }
 
-  /** Those of the others who have this learner as a friend. To everybody else, the learner is a stranger. */
+  /** Those of the others who have this learner as a friend. */
   async whoKnow(userId: string, others: readonly string[]): Promise<Set<string>> {
     const [isOne, ids] = among('id', others)
     const sql = `SELECT id FROM Account WHERE ${isOne} AND ${hasFriend}`
     const found = await this.store.all<{ id: string }>(sql, ids, userId, userId)
+    return new Set(found.map(({ id }) => id))
+  }
+
+  /** Those of the others with whom this learner has played a challenge to its end. */
+  async whoPlayedWith(userId: string, others: readonly string[]): Promise<Set<string>> {
+    const [isRival, ids] = among('competitorId', others)
+    const [isHost] = among('hostId', others)
+    const sql = `SELECT competitorId AS id FROM ChallengePair WHERE hostId = ? AND ${isRival} AND ${isPlayed}
+      UNION SELECT hostId AS id FROM ChallengePair WHERE competitorId = ? AND ${isHost} AND ${isPlayed}`
+    const found = await this.store.all<{ id: string }>(sql, userId, ids, userId, ids)
     return new Set(found.map(({ id }) => id))
   }
 

@@ -42,7 +42,7 @@ export class TopicChanges {
    */
   async begin(caller: Caller, topicId: Id | undefined, ifPublished: Refusal = 'notAllowed') {
     const own = caller.signedIn().id
-    const owner = await this.ownerOf(topicId)
+    const owner = (await this.ownersOf([topicId])).get(topicId ?? '')
     const userId = owner ?? own
     // What everybody reads changes step by step, so that nobody misses one of two changes.
     if (caller.isAdmin) await this.store.nextMark('administrators')
@@ -62,7 +62,7 @@ export class TopicChanges {
       const { id, parentId } = record
       const { mark, isNew } = await this.begin(caller, id, savingPublished)
       await this.mustFit(parentId, id)
-      await this.tables.topics.save([await this.withOwner(caller, record)], mark)
+      await this.tables.topics.save(await this.withOwners(caller, [record]), mark)
       // Earlier versions of the app look for the list.
       if (isNew) await this.tables.cardLists.save([CardData.create({ id, parentId })], mark)
       if (record.status === -1 && id) await this.unshare(id)
@@ -70,13 +70,17 @@ export class TopicChanges {
   }
 
   async saveCards(caller: Caller, records: readonly Card[]) {
-    for (const record of records) {
-      const sql = 'SELECT parentId FROM Card WHERE id = ?'
-      const before = await this.store.first<{ parentId?: Id }>(sql, record.id)
-      await this.begin(caller, before?.parentId ?? undefined, savingPublished)
-      const { mark } = await this.begin(caller, record.parentId, savingPublished)
-      await this.mustFit(record.parentId)
-      await this.tables.cards.save([await this.withOwner(caller, record)], mark)
+    const [isOne, ids] = among(
+      'id',
+      records.map(({ id }) => id),
+    )
+    const sql = `SELECT DISTINCT parentId FROM Card WHERE ${isOne} AND parentId IS NOT NULL`
+    const left = await this.store.all<{ parentId: Id }>(sql, ids)
+    for (const { parentId } of left) await this.begin(caller, parentId, savingPublished)
+    for (const [parentId, own] of groupBy(records, card => card.parentId)) {
+      const { mark } = await this.begin(caller, parentId, savingPublished)
+      await this.mustFit(parentId)
+      await this.tables.cards.save(await this.withOwners(caller, own), mark)
     }
   }
 
@@ -90,33 +94,38 @@ export class TopicChanges {
     }
   }
 
-  /** Whose topic or card this is. Devices choose ids themselves, so both are asked for one of any kind. */
-  private async ownerOf(id: Id | undefined): Promise<string | undefined> {
-    const sql =
-      'SELECT userId FROM Topic WHERE id = ? UNION ALL SELECT userId FROM Card WHERE id = ?'
-    return (await this.store.first<{ userId: string }>(sql, id, id))?.userId
+  /** Whose topics and cards these are. Devices choose ids themselves, so both are asked for one of any kind. */
+  private async ownersOf(ids: readonly (Id | undefined)[]): Promise<ReadonlyMap<Id, string>> {
+    const [isOne, values] = among('id', ids)
+    const sql = `SELECT id, userId FROM Card WHERE ${isOne}
+      UNION ALL SELECT id, userId FROM Topic WHERE ${isOne}`
+    const found = await this.store.all<{ id: Id; userId: string }>(sql, values, values)
+    return new Map(found.map(({ id, userId }) => [id, userId]))
   }
 
   /**
-   * The record with its owner, whom an administrator's changes leave. A new one has an id that its device has
+   * The records with their owners, whom an administrator's changes leave. A new one has an id that its device has
    * chosen or, after a restore from a backup, one that was given out here and got lost.
    */
-  private async withOwner<T extends Topic | Card>(caller: Caller, record: T): Promise<T> {
-    const { id = '' } = record
+  private async withOwners<T extends Topic | Card>(caller: Caller, records: readonly T[]) {
     const own = caller.signedIn().id
-    const userId = await this.ownerOf(id)
-    if (userId === undefined) {
-      if (!isOwnId(id) && !(await this.store.isGivenOut(id))) {
-        throw new Refused('impossible', 'A topic or card has to be added first')
+    const owners = await this.ownersOf(records.map(({ id }) => id))
+    const owned: T[] = []
+    for (const record of records) {
+      const { id = '' } = record
+      const userId = owners.get(id)
+      if (userId === undefined) {
+        if (!isOwnId(id) && !(await this.store.isGivenOut(id))) {
+          throw new Refused('impossible', 'A topic or card has to be added first')
+        }
+        // Somebody else may have signed in on the device since it was made.
+        caller.signedIn(record.userId || own)
+      } else if (userId !== own && !caller.isAdmin) {
+        throw new Refused('notAllowed', 'This belongs to somebody else')
       }
-      // Somebody else may have signed in on the device since it was made.
-      caller.signedIn(record.userId || own)
-      return { ...record, userId: own }
+      owned.push({ ...record, userId: userId ?? own })
     }
-    if (userId !== own && !caller.isAdmin) {
-      throw new Refused('notAllowed', 'This belongs to somebody else')
-    }
-    return { ...record, userId }
+    return owned
   }
 
   /** Refuses a parent that doesn't exist yet, or that lies below the topic itself. */

@@ -120,6 +120,7 @@ const withoutFiles = [
   'TalkChange',
   'TopicHistory',
   'TopicProgress',
+  'UntoldNotice',
   'Upgrade',
   'Upload',
 ]

@@ -8,11 +8,11 @@ import {
 import { answersOf, type Quiz } from '../../shared/learning/challenges'
 import { GameType } from '../../shared/records/codes'
 import { refusals } from '../../shared/wire/refusals'
+import { openStore } from '../store/open-store'
 import { appId, type Device } from '../testing/device'
-import { noticesOf } from '../testing/notices'
 import { useService } from '../testing/service'
 
-const { learner } = useService()
+const { database, learner, noticesOf } = useService()
 afterAll(() => void vi.useRealTimers())
 
 async function learners(...names: string[]) {
@@ -162,6 +162,26 @@ test('nobody else sees a challenge, and a refused one is gone', async () => {
   await leo.call('deleteChallengeInfo', { id, gameId })
   expect([await idsIn(leo, 'Be'), await idsIn(mai, '')]).toEqual([[], []])
   await expect(send(mai)).rejects.toThrow()
+})
+
+test('who has played with somebody is no stranger to them', async () => {
+  const [tess, pia, rob] = await learners('tess', 'pia', 'rob')
+  const [couple] = await send(tess, pia)
+  const { gameId, id } = couple!
+  const useUp = async ({ userId }: Device) => {
+    const row = { name: `strangers of ${userId}`, forgottenAt: Date.now() + 3_600_000 }
+    const store = openStore(database())
+    await store.put('RecentAttempt', row, 'name')
+    await store.close()
+  }
+  await useUp(tess)
+  await useUp(pia)
+  const refused = expect.objectContaining({ code: refusals.tooManyAttempts })
+  await expect(send(tess, pia)).rejects.toEqual(refused)
+  await answer(pia, played([1, 1], [tess, pia], { received: { coupleId: id!, gameId: gameId! } }))
+  expect(await send(tess, pia)).toHaveLength(1)
+  expect(await send(pia, tess)).toHaveLength(1)
+  await expect(send(tess, pia, rob)).rejects.toEqual(refused)
 })
 
 test('after two days the time is up, but what was played by then still counts', async () => {

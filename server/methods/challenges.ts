@@ -89,7 +89,8 @@ export const challenges = defineMethods({
       })
       const ids: string[] = []
       const coupleIdOf = (competitorId: string) => [id, own, competitorId].join('_')
-      for (const competitorId of opponents) {
+      const time = Date.now()
+      for (const [index, competitorId] of opponents.entries()) {
         const row = {
           id: coupleIdOf(competitorId),
           gameId: id,
@@ -98,14 +99,14 @@ export const challenges = defineMethods({
           competitorId,
           answers: writeAnswers(new Map([[own, answers]])),
           state: PlayerState.playing,
-          endsAt: Date.now() + durationMs,
-          // Pages are cut by time, so each couple needs a different one.
-          lastUpdate: await store.nextMark('challenges'),
+          endsAt: time + durationMs,
+          // Pages are cut by time.
+          lastUpdate: time + index,
         }
         await store.put('ChallengePair', row)
         ids.push(row.id)
       }
-      const delivery = { sender, receivers: opponents, appId, time: Date.now() }
+      const delivery = { sender, receivers: opponents, appId, time }
       await notify(context, delivery, opponent =>
         contentOf('challenge', coupleIdOf(opponent), opponent),
       )
@@ -127,7 +128,6 @@ export const challenges = defineMethods({
       const { store } = context
       const sender = caller.signedIn()
       const own = sender.id
-      const lastUpdate = await store.nextMark('challenges')
       const row = await findCouple(store, couple.id)
       if (!row) throw new Refused('impossible', 'There is no such challenge')
       if (row.competitorId !== own) {
@@ -142,10 +142,12 @@ export const challenges = defineMethods({
         [row.hostId, host],
         [own, isPlayed ? judgeAnswers(quizzes, answersOf(couple, own)) : none],
       ])
-      const sql = 'UPDATE ChallengePair SET answers = ?, state = ?, lastUpdate = ? WHERE id = ?'
+      // Another device of the opponent may answer at the same moment.
+      const sql = `UPDATE ChallengePair SET answers = ?, state = ?, lastUpdate = ?
+        WHERE id = ? AND state = ${PlayerState.playing}`
       const ended = isPlayed ? PlayerState.done : PlayerState.surrendered
-      await store.run(sql, writeAnswers(players), ended, lastUpdate, row.id)
-      await tellHost(context, sender, row, 'played')
+      const isFirst = await store.run(sql, writeAnswers(players), ended, Date.now(), row.id)
+      if (isFirst) await tellHost(context, sender, row, 'played')
     },
   },
 
@@ -241,11 +243,18 @@ function pageWhere(condition: string, valuesFor: (own: string) => readonly strin
     context: ServiceContext,
   ) => {
     const own = caller.signedIn(userId).id
-    const sql = `SELECT * FROM ChallengePair WHERE appId = ? AND lastUpdate < ? AND ${condition}
-      ORDER BY lastUpdate DESC LIMIT ${pageSize}`
+    const isListed = `appId = ? AND lastUpdate < ? AND ${condition}`
     const latest = before > 0 ? before : Number.MAX_SAFE_INTEGER
     const values = [appId, latest, ...valuesFor(own), Date.now()]
-    return couplesOf(await context.store.all<CoupleRow>(sql, ...values), caller, appId, context)
+    // Those with the same time as the last one belong to the page too, since the next one begins before it.
+    const sql = `SELECT * FROM ChallengePair WHERE ${isListed} AND lastUpdate >= (
+        SELECT min(lastUpdate) FROM (
+          SELECT lastUpdate FROM ChallengePair WHERE ${isListed}
+          ORDER BY lastUpdate DESC LIMIT ${pageSize}
+        ) AS page
+      ) ORDER BY lastUpdate DESC, id`
+    const found = await context.store.all<CoupleRow>(sql, ...values, ...values)
+    return couplesOf(found, caller, appId, context)
   }
 }
 

@@ -5,6 +5,7 @@ import type { Live } from '../data/live'
 import type { People } from '../data/people'
 import type { Talks } from '../data/talks'
 import type { TopicChanges } from '../data/topic-changes'
+import type { Untold } from '../data/untold'
 import type { Uploads } from '../data/uploads'
 import type { Lookups } from '../outside/lookups'
 import type { OutsideSources } from '../outside/outside-sources'
@@ -27,6 +28,7 @@ export interface ServiceContext {
   readonly talks: Talks
   readonly topicChanges: TopicChanges
   readonly uploads: Uploads
+  readonly untold: Untold
   /** Missing if push messages aren't configured. */
   readonly push?: Push
   /** The version of the phone apps in the stores. Learners with older ones are told about it. */

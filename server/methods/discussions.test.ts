@@ -6,10 +6,10 @@ import { refusals } from '../../shared/wire/refusals'
 import { requestHeader, writeRequest } from '../../shared/wire/wire'
 import { openStore } from '../store/open-store'
 import { appId, type Device } from '../testing/device'
-import { noticesOf } from '../testing/notices'
 import { useService } from '../testing/service'
 
 const service = useService()
+const { noticesOf } = service
 
 let count = 0
 const learner = (name = 'learner') => service.learner(`${name}-learner-${++count}`)

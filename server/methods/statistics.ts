@@ -53,7 +53,17 @@ export const statistics = defineMethods({
       const { id } = caller.signedIn()
       const mark = await context.store.nextMark(id)
       const topics = groupBy(counted, ({ appId, topicId }) => `${appId} ${topicId}`)
-      for (const each of topics.values()) await add(id, each, mark, context)
+      const answers = new Map<string, readonly CardAnswers[]>()
+      for (const [topic, each] of topics) {
+        await add(id, each, mark, context)
+        answers.set(topic, await countedForAll(id, each, context))
+      }
+      // Others who answer the same questions wait for these rows. So they come last, and in the same order for all.
+      for (const topic of [...topics.keys()].sort()) {
+        const found = answers.get(topic)!
+        if (found.length) await context.store.nextMark(`answers in ${topic}`)
+        for (const each of found) await addForAll(topics.get(topic)![0]!, each, mark, context)
+      }
     },
   },
 })
@@ -106,44 +116,59 @@ async function add(
   const [stored] = await statistics.select('userId = ? AND id = ?', userId, total.id)
   const sum = withStatistics(stored ?? total, counted)
   await statistics.save([{ ...sum, lastUpdate: mark }], mark)
-  // The app sends the same answers again under the skill that they trained.
-  if (Number(topicId) <= 0) return
-  await countForAll(userId, counted, 'correct', mark, context)
-  await countForAll(userId, counted, 'incorrect', mark, context)
 }
 
-async function countForAll(
+/** Cards that were answered equally often in the same way. */
+interface CardAnswers {
+  readonly column: 'corrects' | 'incorrects'
+  readonly database: number
+  readonly times: number
+  readonly cardIds: readonly Id[]
+}
+
+/** What counts of a learner's answers in one topic for what others see. */
+async function countedForAll(
   userId: string,
   counted: readonly CardUserStatistic[],
-  how: 'correct' | 'incorrect',
-  mark: number,
   context: ServiceContext,
+): Promise<CardAnswers[]> {
+  // The app sends the same answers again under the skill that they trained.
+  if (!(Number(counted[0]!.topicId) > 0)) return []
+  const found: CardAnswers[] = []
+  for (const how of ['correct', 'incorrect'] as const) {
+    const lists = counted.flatMap(each => [...each[`${how}Ids`]])
+    for (const [database, own] of groupBy(lists, ([kind]) => kind)) {
+      const times = new Map<Id, number>()
+      for (const [, ids] of own) {
+        for (const id of new Set(ids)) times.set(id, (times.get(id) ?? 0) + 1)
+      }
+      const cards = await known([...times.keys()], context)
+      const nameOf = (id: Id) => `${userId} answers ${id}`
+      const wanted = new Map(cards.map(id => [nameOf(id), times.get(id)!]))
+      const taken = await context.attempts.take(wanted, mostOfOne)
+      for (const [count, cardIds] of groupBy(cards, id => taken.get(nameOf(id))!)) {
+        const each = { database: Number(database) || 0, times: count, cardIds }
+        if (count) found.push({ column: `${how}s`, ...each })
+      }
+    }
+  }
+  return found
+}
+
+async function addForAll(
+  { appId, topicId }: CardUserStatistic,
+  { cardIds, column, database, times }: CardAnswers,
+  mark: number,
+  { store }: ServiceContext,
 ) {
-  const { appId, topicId } = counted[0]!
-  const column = `${how}s`
   const sql = `INSERT INTO CardStatistic(id, appId, topicId, database, level, ${column}, lastUpdate, mark)
     SELECT value, ?, ?, CAST(? AS INTEGER), 0, CAST(? AS INTEGER), CAST(? AS INTEGER), CAST(? AS INTEGER)
     FROM json_each(?) WHERE true
     ON CONFLICT(id) DO UPDATE SET ${column} = coalesce(CardStatistic.${column}, 0) + excluded.${column},
       lastUpdate = excluded.lastUpdate, mark = excluded.mark`
-  const lists = counted.flatMap(each => [...each[`${how}Ids`]])
-  for (const [database, own] of groupBy(lists, ([kind]) => kind)) {
-    const times = new Map<Id, number>()
-    for (const [, ids] of own) {
-      for (const id of new Set(ids)) times.set(id, (times.get(id) ?? 0) + 1)
-    }
-    // Always in the same order, so that two transactions can't deadlock.
-    const cards = (await known([...times.keys()], context)).sort()
-    const nameOf = (id: Id) => `${userId} answers ${id}`
-    const wanted = new Map(cards.map(id => [nameOf(id), times.get(id)!]))
-    const taken = await context.attempts.take(wanted, mostOfOne)
-    for (const [count, ids] of groupBy(cards, id => taken.get(nameOf(id))!)) {
-      if (!count) continue
-      for (let start = 0; start < ids.length; start += mostAtOnce) {
-        const part = ids.slice(start, start + mostAtOnce)
-        await context.store.run(sql, appId, topicId, Number(database) || 0, count, mark, mark, part)
-      }
-    }
+  for (let start = 0; start < cardIds.length; start += mostAtOnce) {
+    const part = cardIds.slice(start, start + mostAtOnce)
+    await store.run(sql, appId, topicId, database, times, mark, mark, part)
   }
 }
 

@@ -5,7 +5,7 @@ import type { Id } from '../../shared/records/fields'
 import { startServer } from '../http/server'
 import { emptyDatabase } from '../testing/database'
 import { appId, Device } from '../testing/device'
-import { noticesOf } from '../testing/notices'
+import { allTold, noticesOf } from '../testing/notices'
 import { startPushService } from '../testing/push-service'
 
 let data: Awaited<ReturnType<typeof emptyDatabase>>
@@ -96,6 +96,7 @@ test('a stranger rings a phone once until its learner has looked, whatever they 
   )
   await stranger.call('updateObjects', { records: texts })
   await expectSent('calm: stranger would like to be your friend')
+  await allTold(data.database)
   const told = await noticesOf(calm)
   expect(told.map(({ content }) => content.event)).toEqual(['comment', 'message', 'friend'])
 

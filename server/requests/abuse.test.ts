@@ -26,6 +26,8 @@ const { database, guest, learner } = useService()
 
 const impossible = expect.objectContaining({ code: refusals.impossible })
 const needsAccount = expect.objectContaining({ code: refusals.needsAccount })
+/** On a busy machine, what happens during a transaction may take longer than one can usually be still. */
+const allowStillness = 'SET LOCAL idle_in_transaction_session_timeout = 0'
 
 test('a short request that repeats itself fills no disk and keeps nobody waiting', async () => {
   const device = await learner('ann-smith')
@@ -90,11 +92,43 @@ test.runIf(inject('postgres'))('changes that wait take the database from nobody 
   const change = (device: Device) =>
     device.call('updateCardProgress', { records: [device.progress('7')] })
   const changes = await store.write(async () => {
+    await store.define(allowStillness)
     // Until this ends, nobody else changes what this learner has.
     await store.nextMark(busy.userId)
     const waiting = Array.from({ length: 30 }, () => change(busy))
     await setTimeout(500)
     await change(other)
+    return { waiting }
+  })
+  await Promise.all(changes.waiting)
+  await store.close()
+})
+
+test.runIf(inject('postgres'))('nobody waits for what others are still changing', async () => {
+  const [busy, friend, reader] = [
+    await learner('busy-beth'),
+    await learner('friendly-fred'),
+    await learner('reading-rita'),
+  ]
+  const writers = await Promise.all(Array.from({ length: 12 }, (_, n) => learner(`writer-${n}`)))
+  const card = '4600000000000107'
+  const write = (device: Device, parentId: string, from: string) => {
+    const entry = { appId, parentId, content: 'Hi', type: 2, userId: device.userId }
+    const discussion = Discussion.create(entry)
+    return device.call('insert', { discussion }, { 'X-Forwarded-For': from })
+  }
+  await write(busy, '4600000000000106', '203.0.113.50')
+  const store = openStore(database())
+  const changes = await store.write(async () => {
+    await store.define(allowStillness)
+    for (const clock of [busy.userId, `talk ${card}`]) await store.nextMark(clock)
+    // Those who turn to a learner who saves something long.
+    await friend.call('addFriends', { userId: friend.userId, friendId: busy.userId })
+    await write(friend, '4600000000000106', '203.0.113.51')
+    // More than there are connections.
+    const waiting = writers.map((device, index) => write(device, card, `203.0.113.${index}`))
+    await setTimeout(500)
+    expect(await reader.call('getDiscussionsNumber', { parentId: card })).toBe(0)
     return { waiting }
   })
   await Promise.all(changes.waiting)

@@ -3,9 +3,11 @@ import { Attempts } from '../callers/attempts'
 import { Content } from '../data/content'
 import { LearnerRows } from '../data/learner-rows'
 import { Live } from '../data/live'
+import { tellStored } from '../data/notices'
 import { People } from '../data/people'
 import { Talks } from '../data/talks'
 import { TopicChanges } from '../data/topic-changes'
+import { Untold } from '../data/untold'
 import { Uploads } from '../data/uploads'
 import { saveActivities } from '../methods/activities'
 import type { OtherServices, ServiceContext } from '../methods/context'
@@ -39,7 +41,7 @@ export async function openContext({
   const learnerRows = new LearnerRows(store, tables)
   const words = new Words(store)
   const live = new Live(store)
-  const context = {
+  const context: ServiceContext & OtherServices = {
     store,
     tables,
     attempts: new Attempts(store),
@@ -51,6 +53,7 @@ export async function openContext({
     talks: new Talks(store, live),
     topicChanges: new TopicChanges({ learnerRows, store, tables, words }),
     uploads: new Uploads(store, uploadFolder),
+    untold: new Untold(store, notice => tellStored(context, notice)),
     push: push && new Push(store, push),
     newestApp,
     outsideSources,

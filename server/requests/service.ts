@@ -18,7 +18,7 @@ import { noteNamed, UnusedFiles } from '../data/unused-files'
 import type { OtherServices, ServiceContext } from '../methods/context'
 import type { Method } from '../methods/method'
 import { fetchPicture } from '../outside/web-picture'
-import { isClockSteady } from '../store/steady-clock'
+import { isClockSteady, noteClock } from '../store/steady-clock'
 import { type ContextSettings, openContext } from './open-context'
 import { Receipts } from './receipts'
 import { checkSize, type ParsedRequest, parse } from './request-limits'
@@ -67,7 +67,9 @@ export class Service {
   }
 
   static async open(settings: ContextSettings) {
-    return new Service(await openContext(settings))
+    const context = await openContext(settings)
+    await noteClock(context.store)
+    return new Service(context)
   }
 
   get live() {
@@ -296,6 +298,7 @@ export class Service {
   private async deleteAll(pause: () => Promise<unknown>) {
     const { attempts, store, tables, uploads } = this.context
     this.quota.freeMemory()
+    await noteClock(store)
     if (!(await isClockSteady(store))) return
     await this.receipts.deleteOld(pause)
     await attempts.deleteOld(pause)
@@ -306,6 +309,7 @@ export class Service {
     this.closing.abort()
     await this.deleting?.catch(() => {})
     await this.live.close()
+    await this.context.untold.close()
     this.context.push?.close()
     await this.context.store.close()
     this.context.content.close()

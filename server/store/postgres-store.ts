@@ -8,7 +8,11 @@ import { type Argument, Store } from './store'
 /** What only this engine is told. */
 const ownWords = [
   'DATABASE',
+  'FOR',
+  'LOCAL',
+  'LOCKED',
   'SEQUENCE',
+  'SKIP',
   'current_schema',
   'current_setting',
   'generate_series',
@@ -41,14 +45,20 @@ const isOutdated = (error: unknown) =>
 
 /** Another process came between, or made the same row first: the next try sees what it did. */
 const isConflict = (error: unknown) =>
-  /^(40001|40P01|23505)$/.test(codeOf(error)) || isOutdated(error)
+  /^(40001|40P01|23505)$/.test(codeOf(error)) || isOutdated(error) || error instanceof OutOfOrder
 const mostTries = 10
+
+/** Another transaction has a mark that comes before those of this one. */
+class OutOfOrder extends Error {}
 
 const codeOf = (error: unknown) => String((error as { code?: unknown }).code)
 
-/** The server ends or refuses connections: it shuts down, starts, has too many or is closed for a while. */
+/**
+ * The server ends or refuses connections: it shuts down, starts, has too many or is closed for a while. Or somebody
+ * else keeps for too long what a transaction needs.
+ */
 const isAway = (error: unknown) =>
-  !(error instanceof pg.DatabaseError) || /^(08|57P|53|55000)/.test(codeOf(error))
+  !(error instanceof pg.DatabaseError) || /^(08|25P03|57P|53|55000|55P03)/.test(codeOf(error))
 
 /** Turns connection errors into `Unavailable`. */
 const reached = <T>(answer: Promise<T>) =>
@@ -60,16 +70,37 @@ const reached = <T>(answer: Promise<T>) =>
 
 /** A connection without any answer for so long counts as broken. */
 const patienceMs = 30_000
+/** For what another transaction has locked. Whoever waits longer tries again later, and leaves the connection to others. */
+const lockPatienceMs = 3000
+/** A transaction that asks nothing for so long belongs to a process that hangs or lost its network. */
+const stillMs = 5000
+/** Connections of each process: for transactions, and for those who only read, however long the transactions wait. */
+const mostWriting = 6
+const mostReading = 4
 /** Tables of many learners may take their time when a new version changes them. */
 const setUpPatienceMs = 3_600_000
+
+/** Also makes those that aren't there yet, so that somebody else who is making one is waited for in the same order. */
+const lockMarks = toPostgres(
+  `INSERT INTO OwnerClock(owner, mark)
+    SELECT value, 0 FROM json_each(?) ORDER BY value COLLATE BINARY
+    ON CONFLICT(owner) DO UPDATE SET mark = OwnerClock.mark`,
+)
 
 const retryMs = 1000
 const channel = 'news'
 const setUpLock = 1
 
+interface Connection {
+  readonly client: pg.PoolClient
+  /** The owners whose marks the transaction has taken, so that nobody else gets one. */
+  readonly marked: Set<string>
+}
+
 /** A PostgreSQL, or an engine that speaks its protocol, which several processes of the service share. */
-export class PostgresStore extends Store<pg.PoolClient> {
-  private readonly pool: pg.Pool
+export class PostgresStore extends Store<Connection> {
+  private readonly reading: pg.Pool
+  private readonly writing: pg.Pool
   private readonly statements = new Map<string, { name: string; text: string }>()
   private planned = 0
   private readonly closing = new AbortController()
@@ -77,20 +108,26 @@ export class PostgresStore extends Store<pg.PoolClient> {
 
   constructor(private readonly url: string) {
     super()
-    this.pool = new pg.Pool({
-      connectionString: url,
-      max: 10,
+    this.reading = this.openPool(mostReading)
+    this.writing = this.openPool(mostWriting)
+  }
+
+  private openPool(max: number) {
+    const pool = new pg.Pool({
+      connectionString: this.url,
+      max,
       pipeline: true,
       keepAlive: true,
       connectionTimeoutMillis: patienceMs / 3,
       query_timeout: patienceMs,
-      // Frees the locks of a process that lost its network.
-      idle_in_transaction_session_timeout: 2 * patienceMs,
+      lock_timeout: lockPatienceMs,
+      idle_in_transaction_session_timeout: stillMs,
     })
     // A connection that breaks is replaced with the next query. Without a listener each, also while it
     // is in use, it would end the process.
-    this.pool.on('error', error => console.warn(`Lost a connection to the database: ${error}`))
-    this.pool.on('connect', client => client.on('error', () => {}))
+    pool.on('error', error => console.warn(`Lost a connection to the database: ${error}`))
+    pool.on('connect', client => client.on('error', () => {}))
+    return pool
   }
 
   async all<T>(sql: string, ...values: Argument[]) {
@@ -106,7 +143,7 @@ export class PostgresStore extends Store<pg.PoolClient> {
   }
 
   async run(sql: string, ...values: Argument[]) {
-    return (await this.query(sql, values)).rowCount ?? 0
+    return (await this.query(sql, values, undefined, this.writing)).rowCount ?? 0
   }
 
   async runAll(sql: string, rows: readonly (readonly Argument[])[]) {
@@ -116,12 +153,15 @@ export class PostgresStore extends Store<pg.PoolClient> {
 
   async define(sql: string) {
     const statement = { text: translate(sql), query_timeout: setUpPatienceMs }
-    await reached((this.transaction?.connection ?? this.pool).query(statement))
+    await reached((this.transaction?.connection.client ?? this.writing).query(statement))
   }
 
   async setUp(run: () => Promise<void>) {
     await this.checkEncoding()
     return this.write(async () => {
+      // Another process may be changing large tables.
+      await this.define('SET LOCAL lock_timeout = 0')
+      await this.define(`SET LOCAL idle_in_transaction_session_timeout = ${2 * patienceMs}`)
       await this.define(`SELECT pg_advisory_xact_lock(${setUpLock})`)
       await this.define('CREATE SEQUENCE IF NOT EXISTS ids')
       await this.skipNumbers()
@@ -147,25 +187,28 @@ export class PostgresStore extends Store<pg.PoolClient> {
 
   async close() {
     this.closing.abort()
-    await this.pool.end()
+    await Promise.all([this.reading.end(), this.writing.end()])
   }
 
-  protected async transact<T>(run: (connection: pg.PoolClient) => Promise<T>): Promise<T> {
+  protected async transact<T>(run: (connection: Connection) => Promise<T>): Promise<T> {
+    const marked = new Set<string>()
     for (let triesLeft = mostTries; ; triesLeft--) {
       try {
-        return await this.tryOnce(run)
+        return await this.tryOnce(run, marked)
       } catch (error) {
         if (!isConflict(error) || triesLeft <= 1) throw error
       }
     }
   }
 
-  private async tryOnce<T>(run: (connection: pg.PoolClient) => Promise<T>): Promise<T> {
-    const client = await reached(this.pool.connect())
+  /** `marked` are the owners whose marks an earlier try has asked for. */
+  private async tryOnce<T>(run: (connection: Connection) => Promise<T>, marked: Set<string>) {
+    const client = await reached(this.writing.connect())
     let failure: unknown
     try {
       await reached(client.query('BEGIN'))
-      const result = await run(client)
+      if (marked.size) await reached(client.query(lockMarks, [[...marked]]))
+      const result = await run({ client, marked })
       await reached(client.query('COMMIT'))
       return result
     } catch (error) {
@@ -177,6 +220,21 @@ export class PostgresStore extends Store<pg.PoolClient> {
       // A connection that can't even roll back is broken.
       client.release(failure !== undefined)
     }
+  }
+
+  /**
+   * Transactions that wait for each other's marks would never end. So all wait for them in the order of their owners'
+   * names: whoever needs an earlier one that isn't free begins again, and takes those that it needs first.
+   */
+  override async nextMark(owner: string) {
+    const marked = this.transaction?.connection.marked
+    if (marked && !marked.has(owner)) {
+      const isInOrder = [...marked].every(earlier => earlier < owner)
+      marked.add(owner)
+      const free = 'SELECT owner FROM OwnerClock WHERE owner = ? FOR UPDATE SKIP LOCKED'
+      if (!isInOrder && !(await this.first(free, owner))) throw new OutOfOrder()
+    }
+    return super.nextMark(owner)
   }
 
   protected async nextNumbers(count: number) {
@@ -245,7 +303,12 @@ export class PostgresStore extends Store<pg.PoolClient> {
     }
   }
 
-  private async query(sql: string, values: Argument[], rowMode?: 'array'): Promise<pg.QueryResult> {
+  private async query(
+    sql: string,
+    values: Argument[],
+    rowMode?: 'array',
+    pool = this.reading,
+  ): Promise<pg.QueryResult> {
     let statement = this.statements.get(sql)
     if (!statement) {
       // A named statement is planned only once.
@@ -254,13 +317,13 @@ export class PostgresStore extends Store<pg.PoolClient> {
     }
     const query = { ...statement, values: values.map(toBound), rowMode }
     try {
-      const connection = this.transaction?.connection ?? this.pool
+      const connection = this.transaction?.connection.client ?? pool
       return await reached(connection.query(query as pg.QueryArrayConfig))
     } catch (error) {
       if (isOutdated(error)) {
         if (this.statements.get(sql) === statement) this.statements.delete(sql)
         // A transaction has to begin again.
-        if (!this.transaction) return this.query(sql, values, rowMode)
+        if (!this.transaction) return this.query(sql, values, rowMode, pool)
       }
       // For example a number that is too large, which SQLite would accept.
       if (/^(22|54000)/.test(codeOf(error)))

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { emptyDatabase } from '../testing/database'
 import { openStore } from './open-store'
-import { isClockSteady } from './steady-clock'
+import { isClockSteady, noteClock } from './steady-clock'
 import { createTables } from './tables'
 
 afterEach(() => void vi.useRealTimers())
@@ -26,6 +26,7 @@ test('nothing seems old while the clock is a year ahead, nor for some days after
   ] as const) {
     vi.useFakeTimers({ toFake: ['Date'], now: start + days * 86_400_000 })
     expect(await isClockSteady(store), `after ${days} days`).toBe(isSteady)
+    await noteClock(store)
   }
   vi.useRealTimers()
   await store.close()

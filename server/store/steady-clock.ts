@@ -1,7 +1,6 @@
 import type { Store } from './store'
 
-const hourMs = 3_600_000
-const dayMs = 24 * hourMs
+const dayMs = 86_400_000
 /** Nobody may use the service during long holidays. After a longer rest, the clock has to prove itself. */
 const longestRestMs = 30 * dayMs
 const proofMs = 7 * dayMs
@@ -16,17 +15,20 @@ interface ClockCheck {
  * Whether the machine's clock can be trusted to say how old something is. If it is a year ahead, if only for an
  * hour, everything else seems old enough to be deleted.
  */
-export async function isClockSteady(store: Store): Promise<boolean> {
+export const isClockSteady = async (store: Store) =>
+  Date.now() >= (await checkClock(store)).trustedFrom
+
+/** Notes what the clock says. Call this each hour, outside of transactions, since all processes write the same row. */
+export const noteClock = async (store: Store) =>
+  store.put('ClockCheck', { id: 1, ...(await checkClock(store)) }, 'id')
+
+async function checkClock(store: Store): Promise<ClockCheck> {
   const stored = await store.first<ClockCheck>('SELECT seenAt, trustedFrom FROM ClockCheck')
   const { seenAt, trustedFrom } = stored ?? { seenAt: await newestChange(store), trustedFrom: 0 }
   const now = Date.now()
   const restMs = now - seenAt
   const hasJumped = restMs > longestRestMs || restMs < -dayMs
-  const next = hasJumped ? now + proofMs : trustedFrom
-  if (!stored || hasJumped || restMs > hourMs) {
-    await store.put('ClockCheck', { id: 1, seenAt: now, trustedFrom: next }, 'id')
-  }
-  return now >= next
+  return { seenAt: now, trustedFrom: hasJumped ? now + proofMs : trustedFrom }
 }
 
 /** The marks of changes are times as well. */

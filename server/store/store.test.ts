@@ -50,6 +50,23 @@ test('no mark passes over a change that is still being written', async () => {
   expect(await later).toBeGreaterThan(first)
 })
 
+test.runIf(inject('postgres'))('who waits for a mark keeps no later one from others', async () => {
+  const [one, other] = stores
+  const { promise: begun, resolve: begin } = deferred()
+  const { waiting } = await one.write(async () => {
+    await one.nextMark('first')
+    const waiting = other.write(async () => {
+      await other.nextMark('second')
+      begin()
+      return other.nextMark('first')
+    })
+    await begun
+    await other.write(() => other.nextMark('second'))
+    return { waiting }
+  })
+  expect(await waiting).toBe(await one.mark('first'))
+})
+
 test('transactions that are written together fail alone', async () => {
   const [store] = stores
   const put = (id: string) => store.put('Guest', { id, session: 'together' })

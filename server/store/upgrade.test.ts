@@ -98,6 +98,7 @@ test('published upgrades never change: new ones come last, and their checksums h
     2771419721,
     1999554179,
     1042428247,
+    124586913,
   ])
 })
 

@@ -282,6 +282,7 @@ export const upgrades: readonly Upgrade[] = [
       UNION SELECT receiverId FROM Message
     ) AS learners WHERE true
     ON CONFLICT DO NOTHING`,
+  'CREATE TABLE UntoldNotice(id TEXT PRIMARY KEY, notice TEXT NOT NULL) WITHOUT ROWID',
 ]
 
 /** Nobody knows when the sessions were used before, so none seems to be old. */

@@ -1,5 +1,14 @@
+import { setTimeout } from 'node:timers/promises'
 import type { MessageInfo } from '../../shared/records'
+import { openStore } from '../store/open-store'
 import { appId, type Device } from './device'
+
+/** Waits until everybody was told of what has happened. */
+export async function allTold(database: string) {
+  const store = openStore(database)
+  while (await store.first('SELECT 1 FROM UntoldNotice')) await setTimeout(10)
+  await store.close()
+}
 
 /** A learner's latest notices, with their contents. */
 export async function noticesOf(device: Device) {

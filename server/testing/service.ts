@@ -2,6 +2,7 @@ import { afterAll, beforeAll } from 'vitest'
 import { startServer } from '../http/server'
 import { emptyDatabase } from './database'
 import { Device } from './device'
+import { allTold, noticesOf } from './notices'
 
 /** A service with an empty database for all tests of a file. */
 export function useService() {
@@ -19,6 +20,10 @@ export function useService() {
   return {
     database: () => data.database,
     guest,
+    async noticesOf(device: Device) {
+      await allTold(data.database)
+      return noticesOf(device)
+    },
     async learner(account: string) {
       const device = guest()
       await device.signUp(account)

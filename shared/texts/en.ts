@@ -359,6 +359,8 @@ export const en = {
   speedPoints: 'Points for speed',
   otherPlayers: 'Others',
   resultWaits: 'The result is kept here and sent as soon as there is a network',
+  challengeWaits:
+    'You have challenged many people. The latest challenge waits here and is sent later',
   runningChallenge: 'Your challenge is still running',
   answersOf: 'How the questions went',
   noChallenges: 'Nothing here yet. Challenge somebody!',

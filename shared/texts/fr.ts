@@ -364,6 +364,8 @@ export const fr: Messages = {
   speedPoints: 'Points de rapidité',
   otherPlayers: 'Autres',
   resultWaits: 'Le résultat est gardé ici et sera envoyé dès que le réseau revient',
+  challengeWaits:
+    'Vous avez défié beaucoup de monde. Le dernier défi attend ici et sera envoyé plus tard',
   runningChallenge: 'Votre défi est encore en cours',
   answersOf: 'Les questions une à une',
   noChallenges: 'Rien pour l’instant. Défiez quelqu’un !',

@@ -361,6 +361,7 @@ export const vi: Messages = {
   speedPoints: 'Điểm tốc độ',
   otherPlayers: 'Khác',
   resultWaits: 'Kết quả được giữ ở đây và sẽ gửi ngay khi có mạng',
+  challengeWaits: 'Bạn đã thách đấu nhiều người. Thách đấu mới nhất được giữ ở đây và sẽ gửi sau',
   runningChallenge: 'Thách đấu của bạn vẫn đang diễn ra',
   answersOf: 'Diễn biến từng câu hỏi',
   noChallenges: 'Chưa có gì. Hãy thách đấu ai đó!',

@@ -279,9 +279,16 @@ export function sendPlayed(): Promise<void> {
   return sending
 }
 
+/** New challenges that the service takes only later, since the learner has turned to many strangers. */
+const heldBack = perSession(() => new Set<string>())
+export const isHeldBack = ({ id }: ChallengeRun) => heldBack().has(id)
+
 async function sendAll() {
   if (!isLoggedIn()) return
   const { signal } = session()
+  const held = heldBack()
+  let refusal: CallFailure | undefined
+  let isAnyGone = false
   // A challenge that the learner left may have run out of time since.
   const played = (await keptRuns()).map(run => proceed(run, Date.now())).filter(isPlayed)
   const stored = new Map<number, readonly ChallengeCoupleInfo[]>()
@@ -292,17 +299,27 @@ async function sendAll() {
       const couples = await send(run)
       if (couples) stored.set(run.since, couples)
     } catch (error) {
-      // A result that the service rejects for good isn't sent again; after other errors it is.
-      const isFinal = error instanceof CallFailure && error.code === refusals.impossible
-      if (!isFinal) throw error
+      if (!(error instanceof CallFailure) || error.problem !== 'refused') throw error
+      // Only what the service rejects for good isn't sent again. The others go on meanwhile.
+      if (error.code !== refusals.impossible) {
+        refusal = error
+        if (error.code === refusals.tooManyAttempts && !held.has(run.id)) {
+          held.add(run.id)
+          ui.toast(text('challengeWaits'))
+        }
+        continue
+      }
       console.warn('A challenge was not taken:', error)
       ui.toast(text(run.received ? 'challengeGone' : 'errorOccurred'))
     }
     await dropRun(run)
+    isAnyGone = true
   }
-  if (!played.length) return
-  refreshChallenges()
-  fire('ChallengesSentEvent', stored)
+  if (isAnyGone) {
+    refreshChallenges()
+    fire('ChallengesSentEvent', stored)
+  }
+  if (refusal) throw refusal
 }
 
 /** Returns a new challenge as the service has stored it. */

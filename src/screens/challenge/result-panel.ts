@@ -1,6 +1,6 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
-import { isPlayed } from '../../../shared/learning/challenge-run'
+import { type ChallengeRun, isPlayed } from '../../../shared/learning/challenge-run'
 import {
   type ChallengeQuestions,
   isOver,
@@ -15,6 +15,7 @@ import { panels } from '../../core/panels'
 import { userId } from '../../core/session'
 import { attempt, ui, withLoading } from '../../core/ui'
 import {
+  isHeldBack,
   keptRuns,
   loadCouple,
   loadGame,
@@ -46,8 +47,8 @@ export class ChallengeResult extends Dialog {
   @state() private opponent?: Profile
   /** The number of questions and the time for each, if the learner hasn't played yet. */
   @state() private summary = ''
-  /** Whether the result still has to be sent to the service. */
-  @state() private isWaiting = false
+  /** Why the result still has to be sent to the service. */
+  @state() private waits?: 'resultWaits' | 'challengeWaits'
   @state() private isStarting = false
 
   override heading = text('challengeResult')
@@ -75,19 +76,20 @@ export class ChallengeResult extends Dialog {
   }
 
   private async followSending() {
-    const isKept = async () => {
-      const kept = await keptRuns()
-      return kept.some(run => isPlayed(run) && run.since === this.couples[0]?.lastUpdate)
+    const follow = async () => {
+      const isShown = (run: ChallengeRun) => run.since === this.couples[0]?.lastUpdate
+      const kept = (await keptRuns()).find(run => isPlayed(run) && isShown(run))
+      this.waits = kept && (isHeldBack(kept) ? 'challengeWaits' : 'resultWaits')
     }
-    this.isWaiting = !network.isOnline && (await isKept())
+    if (!network.isOnline) await follow()
     await sendPlayed()
-    this.isWaiting = await isKept()
+    await follow()
   }
 
   /** Shows what became of the challenge meanwhile, perhaps on another device of the learner. */
   private async renew() {
     const { couple, signal } = this
-    if (!couple?.id || this.isWaiting) return
+    if (!couple?.id || this.waits) return
     const current = await renew(couple)
     if (signal.aborted) return
     if (!current) return this.hide()
@@ -122,7 +124,7 @@ export class ChallengeResult extends Dialog {
 
   protected override content() {
     return html`${this.board()}
-      ${this.isWaiting ? html`<p class="waits"><app-icon name="offline"></app-icon>${text('resultWaits')}</p>` : nothing}
+      ${this.waits ? html`<p class="waits"><app-icon name=${this.waits === 'resultWaits' ? 'offline' : 'clock'}></app-icon>${text(this.waits)}</p>` : nothing}
       ${
         this.game?.quizzes.length
           ? html`<app-challenge-answers .couples=${this.couples} .game=${this.game}></app-challenge-answers>`

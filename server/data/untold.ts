@@ -1,0 +1,68 @@
+import { Unavailable } from '../basics/refused'
+import type { Store } from '../store/store'
+
+/** How often each process looks for what another one has left, since it was ended or hangs. */
+const restMs = 10_000
+/** Of them, the oldest first. */
+const mostTaken = 1000
+
+/**
+ * Notices of which nobody has been told yet. They are stored together with the change that they are about, and told in
+ * a transaction of their own. So no change waits for their receivers, and none is lost if the process ends between
+ * the two.
+ */
+export class Untold {
+  private readonly timer = setInterval(() => this.takeOver(), restMs)
+  private readonly failed = new Set<string>()
+  private isClosing = false
+  /** One after the other, so that they take no more than one connection. */
+  private work: Promise<void>
+
+  constructor(
+    private readonly store: Store,
+    /** Runs in the transaction that removes the notice from here. */
+    private readonly tell: (notice: string) => Promise<void>,
+  ) {
+    this.work = this.takeOver()
+  }
+
+  /** Call this in the transaction of the change. */
+  async add(notice: string) {
+    const id = await this.store.newId()
+    await this.store.put('UntoldNotice', { id, notice })
+    this.store.afterwards(() => this.take(id))
+  }
+
+  private take(id: string) {
+    this.work = this.work.then(() => this.tellOne(id))
+  }
+
+  private async tellOne(id: string) {
+    if (this.isClosing || this.failed.has(id)) return
+    const sql = 'DELETE FROM UntoldNotice WHERE id = ? RETURNING notice'
+    try {
+      await this.store.write(async () => {
+        const found = await this.store.first<{ notice: string }>(sql, id)
+        // Otherwise another process has told it.
+        if (found) await this.tell(found.notice)
+      })
+    } catch (error) {
+      // It stays, and is tried again later.
+      if (error instanceof Unavailable) return
+      console.error(error)
+      this.failed.add(id)
+    }
+  }
+
+  private async takeOver() {
+    const sql = `SELECT id FROM UntoldNotice ORDER BY id LIMIT ${mostTaken}`
+    const found = await this.store.all<{ id: string }>(sql).catch(() => [])
+    for (const { id } of found) this.take(id)
+  }
+
+  async close() {
+    clearInterval(this.timer)
+    this.isClosing = true
+    await this.work
+  }
+}

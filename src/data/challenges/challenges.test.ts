@@ -1,0 +1,57 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { type ChallengeRun, isPlayed } from '../../../shared/learning/challenge-run'
+import { UserInfo } from '../../../shared/records'
+import { text } from '../../../shared/texts'
+import { refusals } from '../../../shared/wire/refusals'
+import { ownAppId } from '../../core/edition'
+import { beginSession } from '../../core/session'
+import { speakThrough } from '../../core/ui'
+import { ask, CallFailure } from '../../remote'
+import { openMemoryDatabases } from '../../storage/memory'
+import { useDatabases } from '../sync/databases'
+import { isHeldBack, keepRun, keptRuns, sendPlayed } from './challenges'
+
+vi.mock('../../remote', async original => ({ ...(await original()), ask: vi.fn() }))
+
+const said: string[] = []
+
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  speakThrough({
+    toast: message => said.push(message),
+    ask: async () => undefined,
+    loading: () => () => {},
+  })
+  useDatabases(await openMemoryDatabases())
+  beginSession(UserInfo.create({ id: 'ann', name: 'Ann', loggedIn: true }))
+})
+
+/** A game that the learner has left, so that its result can be sent. */
+const left = (id: string, more: Partial<ChallengeRun> = {}): ChallengeRun => ({
+  ...{ id, userId: 'ann', appId: ownAppId(), timePerQuestion: 20, quizzes: [], rivals: {} },
+  players: [
+    ['ann', 'Ann'],
+    ['bob', 'Bob'],
+  ],
+  ...{ turns: [], since: 1, surrendered: true, recorded: true },
+  ...more,
+})
+
+test('a challenge that has to wait keeps back no others, and the learner reads of it once', async () => {
+  const answer = { received: { coupleId: '7', gameId: '8' } }
+  for (const run of [left('1'), left('2', answer), left('3', answer)]) {
+    expect(isPlayed(run)).toBe(true)
+    await keepRun(run)
+  }
+  vi.mocked(ask).mockImplementation(async name => {
+    if (name === 'updateChallenge') {
+      throw new CallFailure('refused', 'Too many attempts', refusals.tooManyAttempts)
+    }
+    return { result: [] as never }
+  })
+  await sendPlayed()
+  await sendPlayed()
+  const kept = await keptRuns()
+  expect(kept.map(run => [run.id, isHeldBack(run)])).toEqual([['1', true]])
+  expect(said).toEqual([text('challengeWaits')])
+})
