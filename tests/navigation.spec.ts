@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test'
-import { heading } from './app'
+import { heading, waitOutDoubleTap } from './app'
 
 // Runs the page from source, so that the test can access the app's own modules.
 test.beforeEach(async ({ page }) => {
@@ -30,6 +30,14 @@ test('the second tap of a double tap does not reach what the first one opened', 
   await page.getByRole('button', { name: 'Back' }).dblclick()
   await expect(page.getByRole('button', { name: 'Menu' })).toBeVisible()
   await expect(page.getByRole('dialog', { name: 'Menu' })).toHaveCount(0)
+
+  // The notices return to the spot where the search is closed.
+  await page.getByRole('button', { name: 'Search' }).tap()
+  await waitOutDoubleTap(page)
+  await page.getByRole('button', { name: 'Close' }).dblclick()
+  await expect(page.getByRole('button', { name: 'Search' })).toBeVisible()
+  await waitOutDoubleTap(page)
+  await expect(page.getByRole('dialog')).toHaveCount(0)
 
   // The learner's profile opens from the same spot.
   await page.getByRole('button', { name: 'Menu' }).dblclick()

@@ -201,6 +201,7 @@ export function openMenu() {
 /** Returns whether the menu was open. */
 export function closeMenu() {
   const open = menu
+  if (open) noteChange()
   menu = undefined
   open?.close()
   document.documentElement.classList.remove('menu-open')

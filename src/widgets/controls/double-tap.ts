@@ -15,18 +15,13 @@ let [before, last] = [never, never]
 /** Whether the last key is still down, so that it presses the focused button again and again. */
 let isHeld = false
 let changedAt = never.time
-let closedAt = never.time
 
 /**
- * Call this when a tap at the same spot gets another meaning: a dialog, a screen or the next question
- * opens, or is about to.
+ * Call this when a tap at the same spot gets another meaning: a dialog opens or closes, or another screen
+ * or question opens, or is about to.
  */
 export function noteChange() {
   changedAt = performance.now()
-}
-
-export function noteClosing() {
-  closedAt = performance.now()
 }
 
 /** Call this when the learner does something else, such as going back: the next tap doesn't belong to the last one. */
@@ -59,10 +54,8 @@ const isDouble = () =>
  * another screen, or opened or closed a dialog, since they would hit something else.
  */
 function dropSecondTap(event: Event) {
-  // After a dialog closes, keys already reach the page below, while taps still hit the closing dialog.
-  const since = last.key ? Math.max(changedAt, closedAt) : changedAt
   const first = isHeld ? last : before
-  if (!event.isTrusted || !(isHeld || isDouble()) || since < first.time) return
+  if (!event.isTrusted || !(isHeld || isDouble()) || changedAt < first.time) return
   event.preventDefault()
   event.stopPropagation()
 }

@@ -3,7 +3,7 @@ import { property } from 'lit/decorators.js'
 import { aborted } from '../../../shared/basics/signals'
 import { text } from '../../../shared/texts'
 import { controls } from '../controls/controls'
-import { noteChange, noteClosing } from '../controls/double-tap'
+import { noteChange } from '../controls/double-tap'
 import { dialogStack } from './dialog-stack'
 import '../layout/header'
 import '../controls/icon-button'
@@ -60,7 +60,7 @@ export abstract class Dialog<Result = void> extends LitElement {
   hide(result?: Result) {
     dialogStack.leave(this)
     const closed = this.opening
-    if (closed) noteClosing()
+    if (closed) noteChange()
     this.opening = undefined
     closed?.life.abort()
     closed?.answer(result)

@@ -2,6 +2,7 @@ import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { text } from '../../../shared/texts'
 import { controls } from '../controls/controls'
+import { noteChange } from '../controls/double-tap'
 import '../controls/icon-button'
 import { tell } from '../tell'
 import { fitWords, longestWord } from './fit-words'
@@ -88,6 +89,8 @@ export class Header extends LitElement {
   }
 
   private async toggleSearch() {
+    // The other buttons make room for the search field, or return.
+    noteChange()
     if (this.searching) this.endSearch()
     else this.searching = true
     await this.updateComplete
