@@ -11,3 +11,8 @@ test.each([
   ['你好！她说：“我很好。”再见', ['你好！', '她说：“我很好。”', '再见']],
   [' ', []],
 ])('%j', (text, sentences) => expect(sentencesOf(text)).toEqual(sentences))
+
+test.each(['.', '<'])('a long run of "%s" is read at once', sign => {
+  const text = `${sign.repeat(300_000)}a`
+  expect(sentencesOf(text)).toEqual([text])
+})

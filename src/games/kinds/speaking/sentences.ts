@@ -1,5 +1,8 @@
-/** The end of a sentence: punctuation with closing quotes or brackets, or a line break. */
-const end = /((?:[.?!:؟]+["'”’)]*(?:\s?»)?(?=\s|<|$))|[。！？]+[”’」』）]*|<br\s*\/?>)/i
+/**
+ * The end of a sentence: punctuation with closing quotes or brackets, or a line break. A long run of
+ * punctuation is only tried from its beginning, since the time would grow with the square of its length.
+ */
+const end = /((?:(?<![.?!:؟])[.?!:؟]+["'”’)]*(?:\s?»)?(?=\s|<|$))|[。！？]+[”’」』）]*|<br\s*\/?>)/i
 
 /** Splits a text into sentences, including their punctuation and tags. */
 export function sentencesOf(markup: string): string[] {
@@ -8,7 +11,7 @@ export function sentencesOf(markup: string): string[] {
   for (let start = 0; start < pieces.length; start += 2) {
     const sentence = `${pieces[start]}${pieces[start + 1] ?? ''}`.trim()
     // Parts without words, such as empty lines, are added to the sentence before.
-    if (/[\p{L}\p{N}]/u.test(sentence.replace(/<[^>]*>/g, ''))) sentences.push(sentence)
+    if (/[\p{L}\p{N}]/u.test(sentence.replace(/<[^<>]*>/g, ''))) sentences.push(sentence)
     else if (sentences.length) sentences.push(`${sentences.pop()}${sentence}`)
   }
   return sentences
