@@ -50,16 +50,19 @@ test('a passage is a practice of its own, and one card among others to study', a
   expect(questions[0]).toMatchObject({ kind: 'flip', card: { id: '50' } })
 })
 
-test('a review is one game, with its passages at the end', async () => {
-  vi.spyOn(practice, 'loadGameCards').mockResolvedValue(cards.slice(0, 6))
-  const questions = await prepareGame(
-    { mode: 'practice', source: 'CALENDAR', cardIds: new Map() },
-    newUserSetting('u', false),
-    seeded(),
-  )
-  expect(questions).toHaveLength(6)
-  expect(questions.at(-1)).toMatchObject({ kind: 'passage' })
-})
+test.each(['CALENDAR', 'STATISTICS'] as const)(
+  'a list from the %s is one game, with its passages at the end',
+  async source => {
+    vi.spyOn(practice, 'loadGameCards').mockResolvedValue(cards.slice(0, 6))
+    const questions = await prepareGame(
+      { mode: 'practice', source, cardIds: new Map() },
+      newUserSetting('u', false),
+      seeded(),
+    )
+    expect(questions).toHaveLength(6)
+    expect(questions.at(-1)).toMatchObject({ kind: 'passage' })
+  },
+)
 
 test('a bucket of a topic can be matched, and a review as far as its cards are from one list', async () => {
   const setting = { ...newUserSetting('u', false), gameTypes: [GameType.matching] }

@@ -41,10 +41,11 @@ export async function prepareGame(
   const ordered = isExamTest
     ? usable.toSorted((a, b) => (a.orderIndex ?? 0) - (b.orderIndex ?? 0))
     : orderForGame(shuffled(usable, random), settings.studyOrder === 1, random)
-  const isReview = game.source === 'CALENDAR'
-  const cards = withTasks(await byTurn(ordered), isReview)
+  // Reviews and the lists of the statistics have cards of many topics.
+  const isList = game.source === 'CALENDAR' || game.source === 'STATISTICS'
+  const cards = withTasks(await byTurn(ordered), isList)
   // Chosen cards are all asked, even if they are a few more than usual.
-  return ask(cards, game.cards || isReview ? cards.length : count, {
+  return ask(cards, game.cards || isList ? cards.length : count, {
     gameTypes: isExamTest ? [GameType.choice] : playedTypes(settings),
     percent: learntOf(game),
     isMixed: game.cardIds !== undefined && !game.topics?.length,
@@ -92,13 +93,13 @@ async function prepareStudy(
 }
 
 /**
- * Passages and tasks take long, so a practice asks only one: the one answered least often. A review
- * asks them last, and editions with an exam score ask them in order.
+ * Passages and tasks take long, so a practice of topics asks only one: the one answered least often. A
+ * list of chosen cards asks them last, and editions with an exam score ask them in order.
  */
-function withTasks(cards: readonly Card[], isReview: boolean): readonly Card[] {
+function withTasks(cards: readonly Card[], isList: boolean): readonly Card[] {
   if (hasExamScore(appId())) return cards
   const tasks = cards.filter(ownerOf)
-  if (isReview) return [...cards.filter(card => !ownerOf(card)), ...tasks]
+  if (isList) return [...cards.filter(card => !ownerOf(card)), ...tasks]
   const results = ({ progress }: Card) => progress?.history.length ?? 0
   const [task] = tasks.sort((a, b) => results(a) - results(b) || boxNumOf(a) - boxNumOf(b))
   return task ? [task] : cards

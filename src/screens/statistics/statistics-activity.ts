@@ -8,6 +8,7 @@ import { learner } from '../../data/learner/learner'
 import { network } from '../../device/network'
 import { sounds } from '../../device/sounds'
 import { Activity } from '../../frame/activity'
+import { questionCount } from '../../games/asking/prepare'
 import { fill } from '../../widgets/tell'
 import { IgnoredQuestions } from './ignored-questions'
 import { StatisticsView } from './statistics-view'
@@ -60,7 +61,7 @@ export class StatisticsActivity extends Activity<'statistics'> {
       name: 'game',
       mode: 'practice',
       source: 'STATISTICS',
-      cardIds: pickCards(cards, settings().numberQuestion),
+      cardIds: pickCards(cards, questionCount(settings())),
       previous: this.place,
     })
   }
