@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { EditionConfig } from '../../../shared/editions/config'
-import { chooseKind, playedTypes } from './mix'
+import { chooseKind, isSameMix, playedTypes } from './mix'
 
 afterEach(() => {
   vi.restoreAllMocks()
@@ -26,4 +26,7 @@ test('editions with exam topics ask by choice and in writing until a card is kno
 test('learners play what they chose, and all that is offered until then', () => {
   expect(playedTypes({ gameTypes: [] })).toEqual(expect.arrayContaining([3, 4, 6, 17]))
   expect(playedTypes({ gameTypes: [4, undefined] })).toEqual([4])
+  const all = playedTypes({ gameTypes: [] }).toReversed()
+  expect(isSameMix({ gameTypes: [] }, { gameTypes: all })).toBe(true)
+  expect(isSameMix({ gameTypes: [] }, { gameTypes: all.slice(1) })).toBe(false)
 })

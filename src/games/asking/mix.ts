@@ -6,15 +6,19 @@ import { type AnyKind, kindOfType, mixedKinds } from '../../../shared/questions/
 /** Cards at this level of mastery are asked with any game type that the learner has chosen. */
 const wellKnown = 5
 
+interface Chosen {
+  readonly gameTypes: readonly (number | undefined)[]
+}
+
 /** The learner's chosen game types; all if none were chosen. */
-export function playedTypes({
-  gameTypes,
-}: {
-  gameTypes: readonly (number | undefined)[]
-}): number[] {
+export function playedTypes({ gameTypes }: Chosen): number[] {
   const chosen = gameTypes.filter(type => type !== undefined)
   return chosen.length ? chosen : mixedKinds.map(({ gameType }) => gameType)
 }
+
+/** Whether both settings play the same games, in whichever order these were chosen. */
+export const isSameMix = (one: Chosen, other: Chosen) =>
+  String(playedTypes(one).toSorted()) === String(playedTypes(other).toSorted())
 
 /** Whether a practice uses this kind at a level of mastery. */
 const suits = ({ mix }: Kind, level: number) =>

@@ -19,6 +19,7 @@ import { sounds } from '../../device/sounds'
 import { keepStorage } from '../../device/storage'
 import { Activity } from '../../frame/activity'
 import { fetched } from '../../frame/missing-part'
+import { isSameMix } from '../../games/asking/mix'
 import { isTest, prepareGame, questionCount } from '../../games/asking/prepare'
 import { showNewCards } from '../../games/browsing/new-cards'
 import { loadViews } from '../../games/kinds/views'
@@ -311,7 +312,7 @@ export class GameActivity extends Activity<'game'> {
     const isOtherGame =
       isOtherSound ||
       questionCount(after) !== questionCount(before) ||
-      (!this.isStudy && String(after.gameTypes) !== String(before.gameTypes))
+      (!this.isStudy && !isSameMix(before, after))
     if (this.signal.aborted) return
     if (isOtherGame && !this.isFixed) await this.restart()
     else if (isOtherSound) {

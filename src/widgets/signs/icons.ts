@@ -55,6 +55,7 @@ import pauseIcon from 'lucide-static/icons/pause.svg?raw'
 import editIcon from 'lucide-static/icons/pencil.svg?raw'
 import playIcon from 'lucide-static/icons/play.svg?raw'
 import addIcon from 'lucide-static/icons/plus.svg?raw'
+import matchingIcon from 'lucide-static/icons/puzzle.svg?raw'
 import liveIcon from 'lucide-static/icons/radio.svg?raw'
 import refreshIcon from 'lucide-static/icons/refresh-cw.svg?raw'
 import replayIcon from 'lucide-static/icons/rotate-ccw.svg?raw'
@@ -65,6 +66,7 @@ import settingsIcon from 'lucide-static/icons/settings.svg?raw'
 import shareIcon from 'lucide-static/icons/share-2.svg?raw'
 import optionsIcon from 'lucide-static/icons/sliders-horizontal.svg?raw'
 import smileIcon from 'lucide-static/icons/smile.svg?raw'
+import spellingIcon from 'lucide-static/icons/spell-check.svg?raw'
 import starIcon from 'lucide-static/icons/star.svg?raw'
 import challengeIcon from 'lucide-static/icons/swords.svg?raw'
 import deleteIcon from 'lucide-static/icons/trash-2.svg?raw'
@@ -92,6 +94,8 @@ const pictures = {
   add: addIcon,
   cards: cardsIcon,
   memory: memoryIcon,
+  matching: matchingIcon,
+  spelling: spellingIcon,
   user: userIcon,
   friends: friendsIcon,
   addFriend: addFriendIcon,
