@@ -25,6 +25,25 @@ const letters: Readonly<Record<number, string>> = {
 
 export const specialLetters = (languageId: number) => letters[languageId] ?? ''
 
+/** The special letters of a language, and any others that the text has. */
+export function lettersFor(text: string, languageId: number) {
+  const usual = specialLetters(languageId)
+  const others = [...new Set(text.toLowerCase())].filter(
+    letter => /\p{L}/u.test(letter) && !canType(letter, usual),
+  )
+  return [...usual, ...others.sort()]
+}
+
 /** Whether the text can be typed on every keyboard, if learners can tap the special letters. */
 export const canType = (text: string, special: string) =>
   new RegExp(`^[a-z0-9 ${special}]+$`, 'iu').test(text)
+
+/** Whether the text consists of words or a number, without signs that would have to be typed exactly. */
+export const isWritten = (text: string) =>
+  /^[\p{L}\p{M}\d '’.!?-]+$/u.test(text) &&
+  /[\p{L}\d]/u.test(text) &&
+  !/\d['’.!?-]|['’.!?-]\d/.test(text)
+
+/** Whether each letter can have its own place. In some scripts they are joined, or carry further signs. */
+export const standsApart = (text: string) =>
+  !/[\p{M}\p{Script=Arabic}\p{Script=Hebrew}]/u.test(text)

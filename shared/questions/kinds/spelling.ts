@@ -6,7 +6,7 @@ import type { Card } from '../../records'
 import { GameType, SourceCode } from '../../records/codes'
 import { labelled } from '../../texts'
 import { withoutArticle } from '../../texts/articles'
-import { canType, specialLetters } from '../../texts/letters'
+import { canType, isWritten, lettersFor, specialLetters, standsApart } from '../../texts/letters'
 import { turned } from '../parts/listening'
 import type { QuestionData } from '../parts/question'
 import {
@@ -71,9 +71,15 @@ const isDictated = (card: Card, random?: Random) =>
   card.backHint.trim().split(/\s+/).length > 3 &&
   randomInt(2, random) === 0
 
-/** The special letters that the learner can tap, if the content's answers are in another language. */
-export const offeredLetters = ({ backLanguage, database }: Card) =>
-  database === SourceCode.content ? specialLetters(backLanguage ?? 0) : ''
+/** The special letters that learners can tap, unless the answer is in the language of their keyboard. */
+export function offeredLetters({ answer, card, isTurned }: SpellingQuestion, ownLanguage: number) {
+  const language = (isTurned ? card.frontLanguage : card.backLanguage) ?? 0
+  return language === ownLanguage ? [] : lettersFor(answer, language)
+}
+
+/** Whether each version of the app can ask for the answer in a challenge. */
+const isPlain = (answer: string, { backLanguage, database }: Card) =>
+  canType(answer, database === SourceCode.content ? specialLetters(backLanguage ?? 0) : '')
 
 /** The learner writes the answer; for new cards with letter tiles. */
 export const spelling: Kind<SpellingQuestion, Written> = {
@@ -89,13 +95,15 @@ export const spelling: Kind<SpellingQuestion, Written> = {
   repeats: true,
   owns: () => false,
 
-  make(card, { listening, random }) {
+  make(card, { isChallenge, listening, random }) {
     // Listening editions ask for the word itself instead of its translation.
     const isTurned = listening !== undefined
     const { backText, frontText } = isTurned ? turned(card) : card
     const isSuited = !needsChoices(card) && isShortAnswer(card, isTurned)
-    if (!isSuited || !canType(backText.trim(), offeredLetters(card))) return undefined
-    const question = { ...typedQuestion(isTurned ? turned(card) : card), card, isTurned }
+    const spelled = backText.trim()
+    if (!isSuited || !(isChallenge ? isPlain(spelled, card) : isWritten(spelled))) return undefined
+    const typed = typedQuestion(isTurned ? turned(card) : card)
+    const question = { ...typed, answer: withoutEnd(typed.answer), card, isTurned }
     if (listening?.isOn && isDictated(card, random)) {
       const { answer, ...heard } = dictate(plainText(card.backHint), card.frontText)
       const hint = labelled(card.frontText, card.backText)
@@ -107,7 +115,8 @@ export const spelling: Kind<SpellingQuestion, Written> = {
     }
     const isLong = Math.max(frontText.length, backText.length) > mostLetters
     if (isLong || masteryLevel(card) > 1 || /\d/.test(backText)) return question
-    return { ...question, letters: mixedLetters(question.answer, random) }
+    const letters = mixedLetters(question.answer, random)
+    return letters.length > 1 && standsApart(question.answer) ? { ...question, letters } : question
   },
 
   judge(question, { isSent, text }) {
@@ -132,9 +141,12 @@ export const typedQuestion = (card: Card): SpellingQuestion => ({
   gameType: GameType.spelling,
   front: withAnswerSpoken(askedSide(card), card),
   answer: rightAnswers(card)
-    .map(({ text }) => plainText(text))
+    .map(({ text }) => plainText(text).normalize('NFC'))
     .join(' / '),
 })
+
+/** Without the sign that ends a sentence; those of abbreviations stay. */
+const withoutEnd = (answer: string) => answer.replace(/^([^.!?]+)[.!?]$/, '$1')
 
 /** Plays the answer to be written, unless the question itself is only a sound. */
 const withAnswerSpoken = (front: Side, { backSound }: Card): Side => ({

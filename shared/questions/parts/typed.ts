@@ -8,8 +8,15 @@ const signs = /[\\.,:;?!"”“'’‘]/g
 export const wordsOf = (text: string) =>
   text.normalize('NFC').replace(signs, '').replace(/\s+/g, ' ').trim().toLowerCase()
 
+/** Vietnamese words that end in "oa", "oe" or "uy" may have their tone on either letter: "hóa", "hoá". */
+const looseTone =
+  /(o(?=\p{M}[ae])|u(?=\p{M}y))([\u0300\u0301\u0303\u0309\u0323])([aey])(?![\p{L}\p{M}])/gu
+
+const spellingOf = (text: string) =>
+  wordsOf(text).normalize('NFD').replace(looseTone, '$1$3$2').normalize('NFC')
+
 /** Whether the typed text is right. Several accepted answers are separated by ` / `. */
 export function isTypedRight(expected: string, typed: string) {
-  const given = wordsOf(typed)
-  return [expected, ...expected.split(/\s\/\s/)].some(answer => wordsOf(answer) === given)
+  const given = spellingOf(typed)
+  return [expected, ...expected.split(/\s\/\s/)].some(answer => spellingOf(answer) === given)
 }

@@ -9,7 +9,9 @@ import {
   type Written,
 } from '../../../../shared/questions/kinds/spelling'
 import { labelled, text } from '../../../../shared/texts'
+import { standsApart } from '../../../../shared/texts/letters'
 import { currentUser } from '../../../core/session'
+import { settings } from '../../../core/settings'
 import { ui } from '../../../core/ui'
 import { controls } from '../../../widgets/controls/controls'
 import '../../../widgets/controls/icon-button'
@@ -55,7 +57,8 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
     const differs = answered && this.response?.text.trim() !== answer
     // For long answers, places for the letters are no help.
     const hasPlaces =
-      letters !== undefined || (answer.length <= mostPlaces && !answer.includes(' / '))
+      letters !== undefined ||
+      (answer.length <= mostPlaces && !answer.includes(' / ') && standsApart(answer))
     this.style.setProperty(
       '--longest',
       `${Math.max(...answer.split(' ').map(word => word.length))}`,
@@ -147,9 +150,8 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
   }
 
   private letters() {
-    const { answer, card } = this.question
-    const letters = [...offeredLetters(card)]
-    if (!letters.length || /^\d+$/.test(answer)) return nothing
+    const letters = offeredLetters(this.question, settings().nativeLangId)
+    if (!letters.length || /^\d+$/.test(this.question.answer)) return nothing
     // The text field keeps the focus, so that the on-screen keyboard stays open.
     return html`<div class="letters" @pointerdown=${(event: Event) => event.preventDefault()}>
       ${letters.map(letter => html`<button class="paper" @click=${() => this.insert(letter)}>${letter}</button>`)}
