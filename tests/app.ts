@@ -222,17 +222,35 @@ export async function leaveGame(page: Page) {
 }
 
 /** Moves a finger over the screen, from one distance from the left to another. */
-export async function swipe(page: Page, from: number, to: number, y = 650) {
+export const swipe = (page: Page, from: number, to: number, y = 650) =>
+  moveFingers(page, [[from, to]], y)
+
+/** Moves two fingers apart. */
+export const enlarge = (page: Page, y = 650) =>
+  moveFingers(
+    page,
+    [
+      [180, 40],
+      [210, 350],
+    ],
+    y,
+  )
+
+async function moveFingers(page: Page, ways: readonly (readonly [number, number])[], y: number) {
   const browser = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...at: number[]) =>
-    browser.send('Input.dispatchTouchEvent', { type, touchPoints: at.map(x => ({ x, y })) })
-  await touch('touchStart', from)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', at: readonly number[]) =>
+    browser.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: at.map((x, id) => ({ x, y, id })),
+    })
+  const at = (part: number) => ways.map(([from, to]) => from + ((to - from) * part) / 20)
+  for (const [finger] of ways.entries()) await touch('touchStart', at(0).slice(0, finger + 1))
   // As slowly as a finger: browsers go back only then.
   for (let part = 1; part <= 20; part++) {
-    await touch('touchMove', from + ((to - from) * part) / 20)
+    await touch('touchMove', at(part))
     await page.waitForTimeout(10)
   }
-  await touch('touchEnd')
+  await touch('touchEnd', [])
 }
 
 /** Taps the first word of a question, for its translation. */

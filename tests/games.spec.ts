@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
-import { answerRight, answerWrong, leaveGame } from './app'
+import { answerRight, answerWrong, leaveGame, swipe, waitOutDoubleTap } from './app'
 import { check } from './axe'
 
 /** Only the game screens, with a learner in memory. */
@@ -57,6 +57,54 @@ test('a double tap and a held key leave alone what comes next', async ({ page })
   await page.keyboard.up('Enter')
   await expect(page.getByRole('button', { name: 'Continue' })).toBeFocused()
   await expect(page.getByText('2/3')).toBeVisible()
+})
+
+test('a double tap on the button of a dialog does not answer the question below', async ({
+  page,
+}) => {
+  await page.goto(address)
+  const choice = (await choices(page).first().boundingBox())!
+  await page.getByRole('button', { name: 'Back' }).tap()
+  const cancel = page.getByRole('button', { name: 'Cancel' })
+  // Right above the first choice.
+  await cancel.evaluate((button, { x, y }) => {
+    Object.assign((button as HTMLElement).style, {
+      position: 'fixed',
+      left: `${x}px`,
+      top: `${y}px`,
+    })
+  }, choice)
+  await waitOutDoubleTap(page)
+  const tap = () => page.touchscreen.tap(choice.x + 40, choice.y + 20)
+  await tap()
+  await tap()
+  await waitOutDoubleTap(page)
+  await expect(cancel).toHaveCount(0)
+  await expect(choices(page).first()).toBeEnabled()
+  await tap()
+  await expect(choices(page).first()).toBeDisabled()
+})
+
+test('a swipe on a question leaves the learner there, and moves only what is too wide', async ({
+  page,
+}) => {
+  await page.goto(address)
+  await choices(page).first().tap()
+  // Browsers only go back to a page that was used.
+  await page.goto(`${address}?game=3`)
+  const markup = page.locator('app-question app-markup').first()
+  const wide = `<table><tr>${'<td>number</td>'.repeat(12)}</tr></table>`
+  for (const text of ['Capital of Peru', '<table><tr><td>Peru</td></tr></table>', wide]) {
+    await markup.evaluate((element, text) => Object.assign(element, { text }), text)
+    const { height, y } = (await markup.boundingBox())!
+    const moved = () =>
+      markup.evaluate(({ shadowRoot }) => shadowRoot!.querySelector('table')?.scrollLeft ?? 0)
+    await swipe(page, 330, 60, y + height / 2)
+    await expect.poll(async () => (await moved()) > 0).toBe(text === wide)
+    for (let time = 0; time < 2; time++) await swipe(page, 40, 350, y + height / 2)
+    await expect.poll(moved).toBe(0)
+  }
+  await expect(page).toHaveURL(/game=3/)
 })
 
 test('what is bookmarked or ignored in the review counts at once', async ({ page }) => {

@@ -4,6 +4,7 @@ import {
   answerRight,
   answerWrong,
   button,
+  enlarge,
   goOffline,
   heading,
   leaveGame,
@@ -131,6 +132,30 @@ test('a test asks each question once, back and forth, and gives a score', async 
     await swipe(page, 60, 330)
     await expect(cells.nth(position)).toHaveAttribute('aria-current', 'true')
   }
+  await enlarge(page)
+  await expect(cells.nth(4)).toHaveAttribute('aria-current', 'true')
+})
+
+test('a swipe along the numbers of a test only moves these', async ({ page }) => {
+  await choose(page, 'Reading')
+  await openTest(page, 'Incomplete sentences 1')
+  const numbers = page.locator('app-question-numbers button')
+  const { height, y } = (await numbers.first().boundingBox())!
+  // At their end, too, where browsers would go back.
+  for (const [from, to] of [
+    [330, 40],
+    [40, 330],
+    [40, 330],
+    [330, 40],
+  ] as const) {
+    await swipe(page, from, to, y + height / 2)
+    await expect(numbers.first()).toHaveAttribute('aria-current', 'true')
+  }
+  await expect(numbers.last()).toBeInViewport()
+  // While the row still moves from a swipe, browsers take a tap only to stop it.
+  await page.waitForTimeout(1000)
+  await numbers.last().tap()
+  await expect(numbers.last()).toHaveAttribute('aria-current', 'true')
 })
 
 test('a text waits half-answered in a test, and only what was answered counts', async ({

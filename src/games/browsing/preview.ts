@@ -11,6 +11,7 @@ import { settings } from '../../core/settings'
 import { practice } from '../../data/study/practice'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import '../../widgets/controls/icon-button'
+import { swiped } from '../../widgets/layout/sideways'
 import '../feedback/answer-panel'
 import { CardPanel } from '../feedback/card-panel'
 import { questionDialog } from '../kinds/question-view'
@@ -102,8 +103,7 @@ export class QuestionPreview extends Dialog {
     questionDialog,
     css`
       .question {
-        /* Otherwise browsers take a swipe to the right as a step back. */
-        touch-action: pan-y pinch-zoom;
+        ${swiped}
         animation: enter var(--fast) var(--ease);
       }
       .player {

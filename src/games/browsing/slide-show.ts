@@ -11,6 +11,7 @@ import { practice } from '../../data/study/practice'
 import { keepAwake } from '../../device/screen'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import '../../widgets/controls/icon-button'
+import { swiped } from '../../widgets/layout/sideways'
 import '../../widgets/signs/icons'
 import '../../widgets/controls/select'
 import type { Select } from '../../widgets/controls/select'
@@ -165,8 +166,7 @@ export class SlideShow extends Dialog {
         display: flex;
         flex: 1;
         min-width: 0;
-        /* Otherwise browsers take a swipe to the right as a step back. */
-        touch-action: pan-y pinch-zoom;
+        ${swiped}
       }
       app-flip-card {
         animation: enter var(--calm) var(--ease);

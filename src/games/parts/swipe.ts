@@ -1,3 +1,5 @@
+import { wideUnder } from '../../widgets/layout/sideways'
+
 /** Detects horizontal swipes. Call `begin` at touchstart and `end` at touchend. */
 export class Swipe {
   private start?: { x: number; y: number }
@@ -5,9 +7,11 @@ export class Swipe {
   /** @param shortest the length of the shortest swipe in pixels */
   constructor(private readonly shortest = 60) {}
 
-  begin({ touches }: TouchEvent) {
-    const { clientX: x, clientY: y } = touches[0]!
-    this.start = { x, y }
+  /** Two fingers enlarge the page, one moves it then, or else what is too wide: these are no swipes. */
+  begin(event: TouchEvent) {
+    const [finger, second] = event.touches
+    const isFree = !second && (visualViewport?.scale ?? 1) <= 1.01 && !wideUnder(event)
+    this.start = finger && isFree ? { x: finger.clientX, y: finger.clientY } : undefined
   }
 
   /** Returns 1 for a swipe to the next item, -1 for the previous one, and 0 for no swipe. */

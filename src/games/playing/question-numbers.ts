@@ -2,6 +2,7 @@ import { css, html, LitElement, type PropertyValues } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { labelled, text } from '../../../shared/texts'
 import { controls } from '../../widgets/controls/controls'
+import { keepSwipes } from '../../widgets/layout/sideways'
 import { tell } from '../../widgets/tell'
 import { Swipe } from '../parts/swipe'
 import type { QuestionState, Round } from './round'
@@ -27,6 +28,10 @@ export class QuestionNumbers extends LitElement {
   }
   /** Only to be seen. */
   @property({ type: Boolean, reflect: true }) still = false
+
+  protected override firstUpdated() {
+    keepSwipes(this)
+  }
 
   protected override render() {
     const { index, states } = this.round

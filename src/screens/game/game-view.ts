@@ -29,6 +29,7 @@ import '../../widgets/controls/button'
 import { noteChange } from '../../widgets/controls/double-tap'
 import '../../widgets/controls/icon-button'
 import '../../widgets/layout/message'
+import { swiped } from '../../widgets/layout/sideways'
 import '../../widgets/signs/progress-bar'
 import { tell } from '../../widgets/tell'
 import { useTone } from '../../widgets/topics/topic-picture'
@@ -221,9 +222,8 @@ export class GameView extends View {
     View.styles,
     questionScreen,
     css`
-      /* Otherwise browsers take a swipe to the right as a step back. */
       main {
-        touch-action: pan-y pinch-zoom;
+        ${swiped}
       }
       .bar {
         position: sticky;

@@ -2,6 +2,7 @@ import { css, html, LitElement, type PropertyValues } from 'lit'
 import { customElement, property, query } from 'lit/decorators.js'
 import { isMath } from '../../../shared/basics/is-math'
 import { keepMedia, mediaSource } from '../../data/media/files'
+import { keepSwipes } from '../layout/sideways'
 import { highlight } from './highlight'
 import { loadTypesetter } from './typesetter'
 
@@ -33,6 +34,7 @@ export class Markup extends LitElement {
 
   @query('div') private place!: HTMLElement
 
+  private keepsSwipes = false
   private drawing?: Promise<unknown>
 
   protected override render() {
@@ -58,6 +60,10 @@ export class Markup extends LitElement {
 
   private show(content: DocumentFragment) {
     highlight(content, this.highlight)
+    const isWide = isMath(this.text) || content.querySelector('table') !== null
+    this.place.classList.toggle('wide', isWide)
+    if (isWide && !this.keepsSwipes) keepSwipes(this.place)
+    this.keepsSwipes ||= isWide
     const pictures = [...content.querySelectorAll('img')].map(showFromDevice)
     this.place.replaceChildren(content)
     const formulas = isMath(this.text) ? this.drawFormulas() : undefined
@@ -106,6 +112,11 @@ export class Markup extends LitElement {
     }
     div {
       overflow: auto hidden;
+      touch-action: var(--pans, auto);
+    }
+    /* May be too wide, so that it has to be moved sideways. */
+    .wide {
+      touch-action: auto;
     }
     :host([brief]) div {
       display: -webkit-box;
