@@ -141,14 +141,9 @@ test('a swipe along the numbers of a test only moves these', async ({ page }) =>
   await openTest(page, 'Incomplete sentences 1')
   const numbers = page.locator('app-question-numbers button')
   const { height, y } = (await numbers.first().boundingBox())!
-  // At their end, too, where browsers would go back.
-  for (const [from, to] of [
-    [330, 40],
-    [40, 330],
-    [40, 330],
-    [330, 40],
-  ] as const) {
-    await swipe(page, from, to, y + height / 2)
+  // Before the first number, too, where browsers would go back.
+  for (const isForth of [false, true, false, true, true]) {
+    await swipe(page, isForth ? 330 : 40, isForth ? 40 : 330, y + height / 2)
     await expect(numbers.first()).toHaveAttribute('aria-current', 'true')
   }
   await expect(numbers.last()).toBeInViewport()
