@@ -55,3 +55,14 @@ test('a challenge that has to wait keeps back no others, and the learner reads o
   expect(kept.map(run => [run.id, isHeldBack(run)])).toEqual([['1', true]])
   expect(said).toEqual([text('challengeWaits')])
 })
+
+test('a new challenge that was left ends with its time, and nobody hears of it', async () => {
+  vi.mocked(ask).mockReset().mockRejectedValue(new CallFailure('network', 'Failed to fetch'))
+  const quizzes = [{ id: 7 } as ChallengeRun['quizzes'][0]]
+  const run = left('left', { quizzes, recorded: undefined, surrendered: undefined })
+  await keepRun(run)
+  await keepRun({ ...run, id: 'still open', since: Date.now() })
+  await keepRun({ ...run, id: 'played', turns: [null], recorded: true })
+  await sendPlayed()
+  expect((await keptRuns()).map(({ id }) => id).sort()).toEqual(['played', 'still open'])
+})

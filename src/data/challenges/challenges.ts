@@ -233,6 +233,9 @@ const rowOf = (run: ChallengeRun) =>
 
 export const keepRun = (run: ChallengeRun) => kept().save([rowOf(run)])
 export const dropRun = (run: ChallengeRun) => kept().remove('id = ?', [keyOf(run)])
+/** Another tab may still play it. */
+const dropUnchanged = (run: ChallengeRun) =>
+  kept().remove('id = ? AND content = ?', [keyOf(run), rowOf(run).content])
 
 /** The learner's running challenges, and those whose results haven't reached the service yet. */
 export async function keptRuns(): Promise<ChallengeRun[]> {
@@ -289,8 +292,17 @@ async function sendAll() {
   const held = heldBack()
   let refusal: CallFailure | undefined
   let isAnyGone = false
-  // A challenge that the learner left may have run out of time since.
-  const played = (await keptRuns()).map(run => proceed(run, Date.now())).filter(isPlayed)
+  const now = Date.now()
+  const kept = await keptRuns()
+  // Whoever closed the app during a new challenge can go on within its time. After that, nobody hears of it.
+  const isLeft = (run: ChallengeRun) =>
+    !run.received && !isPlayed(run) && isPlayed(proceed(run, now))
+  for (const run of kept.filter(isLeft)) await dropUnchanged(run)
+  // One from somebody else may have run out of time, too; they wait for the result.
+  const played = kept
+    .filter(run => !isLeft(run))
+    .map(run => proceed(run, now))
+    .filter(isPlayed)
   const stored = new Map<number, readonly ChallengeCoupleInfo[]>()
   for (const run of played) {
     if (signal.aborted) return

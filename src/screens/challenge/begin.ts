@@ -15,6 +15,7 @@ import {
 import { sounds } from '../../device/sounds'
 import { drawQuizzes } from '../../games/challenges/draw'
 import { dialogStack } from '../../widgets/dialogs/dialog-stack'
+import { stillHere } from '../../widgets/dialogs/still-here'
 
 /** Draws more cards than needed, since not every card is suitable for a challenge. */
 const choiceOfCards = 3
@@ -38,9 +39,11 @@ export async function challenge(
   if (!opponents.length) return ui.toast(text('selectOnePlayer'))
   if (isPlaying()) return goOn()
   sounds.play('SFX_Play.mp3')
+  const isHere = stillHere()
   await attempt(() =>
     withLoading(async () => {
       const quizzes = await drawQuizzes(await drawCards(questions * choiceOfCards), questions)
+      if (!isHere()) return
       if (quizzes.length) play(newRun(opponents, quizzes, seconds))
       else ui.toast(text('challengeDataUnsuitable'))
     }),
@@ -50,11 +53,13 @@ export async function challenge(
 /** Starts the learner's turn in a challenge from somebody else. */
 export async function accept(couple: ChallengeCoupleInfo): Promise<void> {
   if (isPlaying()) return goOn()
+  const isHere = stillHere()
   await attempt(() =>
     withLoading(async () => {
       const running = (await keptRuns()).find(run => run.received?.coupleId === couple.id)
-      if (running) return play(running)
+      if (running && isHere()) return play(running)
       const game = await loadGame(couple.gameId!)
+      if (!isHere()) return
       const run = game && receivedRun(couple, game)
       const quizzes = run?.quizzes.filter(quiz => readQuiz(quiz)) ?? []
       if (!run || !quizzes.length) return ui.toast(text('noDataFound'))

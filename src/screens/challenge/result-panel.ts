@@ -32,6 +32,7 @@ import '../../widgets/controls/button'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import '../../widgets/signs/icons'
 import { dialogStack } from '../../widgets/dialogs/dialog-stack'
+import { stillHere } from '../../widgets/dialogs/still-here'
 import { fill } from '../../widgets/tell'
 import { accept, challenge, summaryOf } from './begin'
 import './answers'
@@ -327,12 +328,16 @@ const isToPlay = (couple: ChallengeCoupleInfo) => !isOver(couple) && couple.host
 
 /** Shows a challenge that is stored at the service. */
 export async function openResult(couple: ChallengeCoupleInfo) {
-  showResult([couple], isToPlay(couple) ? undefined : await loadGame(couple.gameId!))
+  const isHere = stillHere()
+  const game = isToPlay(couple) ? undefined : await loadGame(couple.gameId!)
+  if (isHere()) showResult([couple], game)
 }
 
 /** Opens the challenge that a notice is about. */
 export async function openCouple(id: string) {
+  const isHere = stillHere()
   const couple = await loadCouple(id)
+  if (!isHere()) return
   if (couple) await openResult(couple)
   else ui.toast(text('challengeGone'))
 }
