@@ -645,6 +645,7 @@ export const en = {
   membersLoaded: 'Loaded {0} more {member|members}',
   lastAccess: 'Last access',
   awaitingApproval: 'Waiting for approval',
+  notAccepted: 'Not accepted',
   classJoined: 'You have successfully joined the class!',
   joinRequestSent: 'Your request to join the class has been sent!',
 

@@ -657,6 +657,7 @@ export const fr: Messages = {
   membersLoaded: '{0} {membre chargé|membres chargés} de plus',
   lastAccess: 'Dernier accès',
   awaitingApproval: 'En attente d’approbation',
+  notAccepted: 'Non accepté',
   classJoined: 'Vous avez rejoint la classe avec succès !',
   joinRequestSent: 'Votre demande pour rejoindre la classe a été envoyée !',
 

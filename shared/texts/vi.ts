@@ -649,6 +649,7 @@ export const vi: Messages = {
   membersLoaded: 'Đã tải thêm {0} thành viên',
   lastAccess: 'Truy cập lần cuối',
   awaitingApproval: 'Đang chờ xét duyệt',
+  notAccepted: 'Không được duyệt',
   classJoined: 'Tham gia lớp học thành công!',
   joinRequestSent: 'Đã gửi yêu cầu tham gia vào lớp học!',
 

@@ -38,8 +38,14 @@ export async function loadTasks(notebook: Topic, onlyMine = false): Promise<Topi
 }
 
 /** Calls the listener when a text for the notebook was approved, or may have been, until the signal is aborted. */
-export const followTasks = (notebookId: Id, listener: () => void, signal: AbortSignal) =>
-  listen(`topics/${notebookId}`, listener, signal)
+export function followTasks(notebookId: Id, listener: () => void, signal: AbortSignal) {
+  const renew = async () => {
+    // What became of the learner's own texts.
+    await learner().ownTopics.synchronise().catch(console.warn)
+    if (!signal.aborted) listener()
+  }
+  listen(`topics/${notebookId}`, renew, signal)
+}
 
 /** The topic of a text. Only administrators get those by others that aren't published yet. */
 export async function findTask(id: Id): Promise<Topic | undefined> {

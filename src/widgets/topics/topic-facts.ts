@@ -25,6 +25,10 @@ export class TopicFacts extends LitElement {
     if (isTask(topic) && topic.status === TopicStatus.waiting) {
       return html`<span><app-icon name="clock"></app-icon>${text('awaitingApproval')}</span>`
     }
+    // An accepted text has moved to its notebook; this one has only been looked at.
+    if (isTask(topic) && Number(topic.importedId) > 0) {
+      return html`<span><app-icon name="close"></app-icon>${text('notAccepted')}</span>`
+    }
     if (isRated(topic)) {
       const { rating = 0, ratingNum = 0 } = this.rating ?? {}
       return html`<span>${decimal(rating)}</span>
