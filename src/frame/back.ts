@@ -2,6 +2,7 @@ import { keyboard } from '../device/keyboard'
 import { endDoubleTap } from '../widgets/controls/double-tap'
 import { dialogStack } from '../widgets/dialogs/dialog-stack'
 import { isJobRunning } from '../widgets/dialogs/loading'
+import { noteBack } from '../widgets/dialogs/still-here'
 import type { Activity } from './activity'
 import { closeMenu } from './side-menu'
 
@@ -11,6 +12,7 @@ import { closeMenu } from './side-menu'
  */
 export function pressBack(activity: Activity | undefined) {
   endDoubleTap()
+  noteBack()
   if (isJobRunning() || closeMenu()) return
   keyboard.hide()
   if (dialogStack.closeTop()) return

@@ -216,7 +216,9 @@ export class ChallengeResult extends Dialog {
   /** The panel stays until the game begins, so that a second tap hits nothing below it. */
   private async play() {
     this.isStarting = true
+    const { signal } = this
     const current = await withLoading(() => renew(this.couple!))
+    if (signal.aborted) return
     if (current && !isOver(current)) await accept(current)
     else {
       this.hide()
@@ -230,9 +232,11 @@ export class ChallengeResult extends Dialog {
   }
 
   private async rematch() {
+    const { signal } = this
     const { id, name } = opponentOf(this.couple!, userId())
     const unknown = () => Profile.create({ userId: id, userName: name })
     const opponent = this.opponent ?? (await personOf(id).catch(unknown))
+    if (signal.aborted) return
     if (!opponent) return ui.toast(text('personGone'))
     dialogStack.closeAll()
     await challenge([opponent])
