@@ -2,7 +2,16 @@ import { expect, type Page } from '@playwright/test'
 import { appId } from '../server/testing/device'
 import { type ChallengeRun, gameOf } from '../shared/learning/challenge-run'
 import { newDevice, newLearner, openMenu, signIn, signUp } from './accounts'
-import { answerRight, answerWrong, button, heading, open, serviceAddress, test } from './app'
+import {
+  answerRight,
+  answerWrong,
+  button,
+  heading,
+  open,
+  serviceAddress,
+  test,
+  waitOutDoubleTap,
+} from './app'
 import { startLine } from './line'
 
 /** Answers the questions, starting with this one. */
@@ -127,4 +136,60 @@ test('a challenge that was rejected on another device is not won on this one', a
   await button(page, 'yes').tap()
   await expect(message).toBeVisible()
   await expect(heading(page, 'You win')).toBeHidden()
+})
+
+test('the clock waits for formulas, and a challenge can be left although the next screen was missing', async ({
+  browser,
+}) => {
+  const [host, other] = [await newDevice('slow-ann'), await newDevice('slow-rob')]
+  const quiz = {
+    ...{ id: 7, parentId: 1, topicId: 1, topicName: '', hint: '', level: 0, correctIndex: 0 },
+    ...{ questionText: '\\(x^2 = 4\\)', questionImage: '', questionSound: '' },
+    answers: ['yes', 'no'].map((a, i) => ({ a, i })),
+  }
+  const run: ChallengeRun = {
+    ...{ id: 'a', userId: host.userId, appId, timePerQuestion: 4, rivals: {}, since: 1 },
+    players: [host, other].map(({ userId }) => [userId, '']),
+    quizzes: [quiz, { ...quiz, id: 8 }],
+    turns: [],
+  }
+  await host.call('updateChallenge', { userId: host.userId, game: gameOf(run) })
+  const context = await browser.newContext({ serviceWorkers: 'block', hasTouch: true })
+  const page = await context.newPage()
+  let load = () => {}
+  const isLoaded = new Promise<void>(resolve => {
+    load = resolve
+  })
+  await context.route('**/mathjax/startup.js', async route => {
+    await isLoaded
+    await route.continue()
+  })
+  await open(page)
+  await openMenu(page, 'Login')
+  await signIn(page, 'slow-rob')
+  // From the notice, without the screen of challenges.
+  await button(page, /^Notifications/).tap()
+  await button(page, /slow-ann has sent you a challenge/)
+    .first()
+    .tap()
+  await button(page, 'Play').tap()
+  await expect(heading(page, '1/2')).toBeVisible()
+  await page.waitForTimeout(5000)
+  expect(await button(page, 'yes').isEnabled()).toBe(true)
+  load()
+  await button(page, 'yes').tap()
+  await expect(page.getByText('Points for speed')).toBeVisible()
+
+  await context.route('**/challenge-activity-*', route => route.fulfill({ status: 404 }))
+  await button(page, 'Back').tap()
+  await button(page, 'Ok').tap()
+  await expect(page.getByText('There may be a new version')).toBeVisible()
+  await button(page, 'Cancel').tap()
+  await context.unrouteAll()
+  await button(page, 'Back').last().tap()
+  await expect(heading(page, 'You lose')).toBeHidden()
+  await waitOutDoubleTap(page)
+  await button(page, 'Back').tap()
+  await expect(heading(page, 'Challenge')).toBeVisible()
+  await context.close()
 })

@@ -36,7 +36,11 @@ export class ChallengeGameActivity extends Activity<'challengeGame'> {
   private questions: readonly (Question | undefined)[] = []
   private shown: { index: number; chosen?: number; question?: Question } = { index: -1 }
   private isEnding = false
+  /** Set once the challenge is over and stored. The next screen may not load, so back tries it again. */
+  private leave?: () => void
   private timer?: ReturnType<typeof setInterval>
+  /** While a question is being drawn, time stands still. */
+  private stoppedAt?: number
 
   protected override bindEvents() {
     super.bindEvents()
@@ -60,7 +64,22 @@ export class ChallengeGameActivity extends Activity<'challengeGame'> {
     // The clock starts when the first question is shown, and isn't reset when the app is opened again.
     this.change(run.since ? run : { ...run, since: Date.now() })
     this.timer = setInterval(() => this.tick(), tickMs)
+    view.state = 'ready'
     this.tick()
+  }
+
+  private get now() {
+    return this.stoppedAt ?? Date.now()
+  }
+
+  /** Formulas take a moment, and the first one even longer. Only then can the question be read. */
+  private async draw() {
+    const begun = Date.now()
+    this.stoppedAt = begun
+    await this.view.drawn().catch(console.warn)
+    this.stoppedAt = undefined
+    if (this.isEnding || this.signal.aborted) return
+    this.change({ ...this.run, since: this.run.since + Date.now() - begun })
   }
 
   private change(run: ChallengeRun) {
@@ -69,7 +88,7 @@ export class ChallengeGameActivity extends Activity<'challengeGame'> {
   }
 
   private tick() {
-    const now = Date.now()
+    const { now } = this
     const run = proceed(this.run, now)
     if (run !== this.run) this.change(run)
     if (isPlayed(run) && now >= run.since) void this.end()
@@ -79,6 +98,7 @@ export class ChallengeGameActivity extends Activity<'challengeGame'> {
   private show(now: number) {
     const { run, view } = this
     const { index, isOpen } = shownQuiz(run, now)
+    const isNew = index !== this.shown.index
     if (index !== view.index) view.response = undefined
     const { own, opponent } = scoresOf(run)
     const seen = seenOpponentsAnswer(run, index, now)
@@ -97,6 +117,7 @@ export class ChallengeGameActivity extends Activity<'challengeGame'> {
       const ended = answer?.time ?? (quicker ? seen?.time : undefined)
       fill(view, { ending: { answer, quicker }, ...this.clockAt(ended) })
     }
+    if (isNew) void this.draw()
   }
 
   /** Returns the clock after `ms` milliseconds, or at the end of the time. */
@@ -119,8 +140,7 @@ export class ChallengeGameActivity extends Activity<'challengeGame'> {
   }
 
   private respond(response: unknown) {
-    const { run, view } = this
-    const now = Date.now()
+    const { now, run, view } = this
     const { index, isOpen } = shownQuiz(proceed(run, now), now)
     if (!isOpen || index !== view.index) return
     view.response = response
@@ -134,6 +154,7 @@ export class ChallengeGameActivity extends Activity<'challengeGame'> {
   }
 
   override async onBack() {
+    if (this.leave) return this.leave()
     if (this.isEnding) return
     if (this.view.state !== 'ready') return super.onBack()
     const answer = await ui.ask({
@@ -150,7 +171,8 @@ export class ChallengeGameActivity extends Activity<'challengeGame'> {
     }
     this.isEnding = true
     await attempt(() => dropRun(this.run))
-    super.onBack()
+    this.leave = () => super.onBack()
+    this.leave()
   }
 
   /** Saves the result on the device first. It is sent to the service when possible. */
@@ -166,7 +188,8 @@ export class ChallengeGameActivity extends Activity<'challengeGame'> {
     if (this.signal.aborted) return
     // The question whether to leave, for instance.
     dialogStack.closeAll()
-    goTo({ name: 'challenge', tab: run.received ? 2 : 1 })
+    this.leave = () => goTo({ name: 'challenge', tab: run.received ? 2 : 1 })
+    this.leave()
     showResult(couplesOf(run), gameOf(run))
   }
 

@@ -103,6 +103,12 @@ export class ChallengeGameView extends View {
     </p>`
   }
 
+  /** Resolves when the question can be read, with its formulas. */
+  async drawn() {
+    await this.updateComplete
+    await this.renderRoot.querySelector('app-question')?.updateComplete
+  }
+
   protected override willUpdate() {
     useCardLook(this, settings())
   }
