@@ -5,6 +5,9 @@ import { defineMethods } from './method'
 
 const dayMs = 86_400_000
 
+/** A day on which summer time begins. Cards are due at midnight, so no later time belongs to a day. */
+const shortestDayMs = 23 * 3_600_000
+
 /** Smaller differences are left alone. */
 const fewDays = 14
 
@@ -95,7 +98,7 @@ export const days = defineMethods({
         CardDaily.create({ id, userId: own, appId, date: midnight })
       const sql = `SELECT count(*) AS count FROM CardProgress
         WHERE userId = ? AND appId = ? AND reviewDate > 0 AND reviewDate < ? AND ${ofExisting('Card', 'cardId')}`
-      const due = await store.first<{ count: number }>(sql, own, appId, midnight + dayMs)
+      const due = await store.first<{ count: number }>(sql, own, appId, midnight + shortestDayMs)
       daily.cardNums = due!.count
       return daily
     },

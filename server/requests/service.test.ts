@@ -338,7 +338,9 @@ test('learners keep settings, notes, profiles and days here', async () => {
   })
 
   const today = new Date().setHours(0, 0, 0, 0)
-  const dates = [today - 86_400_000, today, today + 86_400_000, -1]
+  // Tomorrow begins this early where summer time begins today.
+  const tomorrow = today + 23 * 3_600_000
+  const dates = [today - 86_400_000, today, tomorrow, -1]
   const due = dates.map((reviewDate, card) => phone.progress(String(card), { reviewDate }))
   await phone.call('updateCardProgress', { records: due })
   const day = await phone.call('updateTodayCards', {

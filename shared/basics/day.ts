@@ -9,8 +9,9 @@ export const Day = {
 
   /** The midnight after this number of days, also across clock changes. */
   add(time: number, days: number) {
-    const date = new Date(Day.start(time))
-    return date.setDate(date.getDate() + days)
+    const date = new Date(time)
+    // Some days begin at one o'clock, since summer time skips their first hour.
+    return Day.start(date.setDate(date.getDate() + days))
   },
 
   /** The number of midnights between two times. */
