@@ -93,8 +93,8 @@ export async function startServer({
   })
   const server = fastify({
     bodyLimit: maxBytes,
-    // A picture may take minutes over a slow line.
-    requestTimeout: 10 * 60_000,
+    // The longest recording takes so long over a slow line.
+    requestTimeout: 25 * 60_000,
     connectionTimeout: quietMs,
     // A proxy on the same machine names the client's address in X-Forwarded-For.
     trustProxy: 'loopback',

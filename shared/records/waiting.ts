@@ -31,7 +31,7 @@ export interface Sent extends RecordOf<typeof Sent> {}
 
 /** A picture or recording that isn't uploaded yet. */
 export const WaitingUpload = record('com.tavrin.shared.model.WaitingUpload', deviceOnly, {
-  /** The path of the file at the service. */
+  /** The path of the file at the service, and the user's id: several may add the same file. */
   id: maybeText(),
   userId: text(),
   bucket: text(),

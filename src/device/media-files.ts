@@ -1,6 +1,8 @@
 /** The cache needs addresses as keys. This one is never requested. */
 const addressOf = (name: string) => `https://media.invalid/${encodeURI(name)}`
 
+const nameAt = (address: string) => decodeURI(address.slice(addressOf('').length))
+
 const addresses = new Map<string, string>()
 
 const open = () => globalThis.caches.open('media')
@@ -36,6 +38,20 @@ export const mediaFiles = {
   async save(name: string, content: Blob): Promise<void> {
     await (await open()).put(addressOf(name), new Response(content))
     forget(name)
+  },
+
+  /** Moves all files of a folder. */
+  async move(from: string, to: string): Promise<void> {
+    if (!mediaFiles.areHere) return
+    const cache = await open()
+    for (const request of await cache.keys()) {
+      const name = nameAt(request.url)
+      const file = name.startsWith(from) && (await cache.match(request))
+      if (!file) continue
+      await mediaFiles.save(to + name.slice(from.length), await file.blob())
+      await cache.delete(request)
+      forget(name)
+    }
   },
 }
 

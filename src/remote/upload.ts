@@ -4,6 +4,8 @@ import { connection, request } from './connection'
 import { CallFailure } from './failure'
 
 const patienceMs = 120_000
+/** In bytes a second. Browsers don't tell how far an upload is, so a slow line gets the time that it needs. */
+const slowestLine = 4 * 1024
 
 /** Uploads a picture or recording. Throws a `CallFailure`. */
 export async function upload(file: Blob, name: string, bucket: UploadBucket): Promise<void> {
@@ -11,7 +13,7 @@ export async function upload(file: Blob, name: string, bucket: UploadBucket): Pr
   // The service expects the fields in this order.
   form.append('bucket', bucket)
   form.append('file', file, name)
-  await post('upload', form)
+  await post('upload', form, file.size)
 }
 
 /** Whether the service has this file. Throws a `CallFailure` if it can't be reached. */
@@ -26,10 +28,11 @@ export async function isUploaded(path: string): Promise<boolean> {
 export const copyPicture = (address: string) =>
   post(`web/uploadmedia?bucket=userdata&&fileUrlGoogle=${encodeURIComponent(address)}`)
 
-async function post(address: string, body?: FormData): Promise<string> {
+async function post(address: string, body?: FormData, bytes = 0): Promise<string> {
   await connection.settle()
   const headers = { [sessionHeader]: connection.session }
-  const response = await request(address, patienceMs, { method: 'POST', headers, body })
+  const patience = patienceMs + Math.ceil((bytes / slowestLine) * 1000)
+  const response = await request(address, patience, { method: 'POST', headers, body })
   const text = await response.text()
   if (response.ok) return text
   const { status } = response

@@ -66,4 +66,6 @@ export const learnerUpgrades: readonly string[] = [
       FROM ${table} WHERE status = -1`,
     `DELETE FROM ${table} WHERE status = -1`,
   ]),
+  // The path alone was the id before.
+  "UPDATE WaitingUpload SET id = id || ' ' || userId",
 ]

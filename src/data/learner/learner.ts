@@ -5,6 +5,7 @@ import { mediaFiles } from '../../device/media-files'
 import { network } from '../../device/network'
 import { ask } from '../../remote'
 import { keepUploadsOf } from '../media/files'
+import { recordings } from '../media/recordings'
 import { Uploads } from '../media/uploads'
 import { databases } from '../sync/databases'
 import type { Owner } from '../sync/owner'
@@ -81,13 +82,22 @@ export class LearnerData {
       const others = this.tables.filter(table => table !== this.settings)
       const changes = await Promise.all(others.map(table => table.movingFrom(guestId)))
       // Also moves unfinished games and files that wait for upload.
-      const rest = ['GivenAnswer', 'WaitingUpload'].map(table => ({
-        sql: `UPDATE ${table} SET userId = ? WHERE userId = ?`,
-        values: [this.owner.userId, guestId],
-      }))
+      const { userId } = this.owner
+      const rest = [
+        {
+          sql: 'UPDATE GivenAnswer SET userId = ? WHERE userId = ?',
+          values: [userId, guestId],
+        },
+        {
+          sql: `UPDATE OR REPLACE WaitingUpload SET id = replace(id, userId, ?), userId = ?
+            WHERE userId = ?`,
+          values: [userId, userId, guestId],
+        },
+      ]
       await databases.learner.write(...changes, rest)
       await databases.account.write(settings)
     })
+    await recordings.moveFrom(guestId).catch(console.warn)
     await Promise.all([this.settings.apply(), this.profiles.apply()])
     fire('LearnerDataChangedEvent')
     this.remind()

@@ -2,6 +2,7 @@ import { AppConstants } from '../../../shared/basics/constants'
 import { mediaAddress } from '../../../shared/basics/media'
 import { isUpload } from '../../../shared/basics/uploads'
 import { WaitingUpload } from '../../../shared/records'
+import { userId } from '../../core/session'
 import { mediaFiles } from '../../device/media-files'
 import { network } from '../../device/network'
 import { databases } from '../sync/databases'
@@ -43,12 +44,15 @@ export async function mediaSource(address: string): Promise<string> {
 export const isMediaHere = async (address: string) =>
   address.startsWith('data:') || (await mediaSource(address)) !== address
 
+export const waitingUploadId = (path: string, userId: string) => `${path} ${userId}`
+
 /** Files that wait for upload exist only in the database. */
 async function waitingContent(address: string) {
   const path = uploadPath(address)
   if (!path) return undefined
   const store = databases().learner.store(WaitingUpload)
-  const [waiting] = await store.load('id = ?', [path]).catch((): WaitingUpload[] => [])
+  const id = waitingUploadId(path, userId())
+  const [waiting] = await store.load('id = ?', [id]).catch((): WaitingUpload[] => [])
   return waiting?.content
 }
 

@@ -5,15 +5,17 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startServer } from '../../../server/http/server'
 import { mediaAddress } from '../../../shared/basics/media'
 import { refusalHeader } from '../../../shared/wire/wire'
+import { beginAsGuest, beginSession, currentUser } from '../../core/session'
 import { mediaFiles } from '../../device/media-files'
 import { network } from '../../device/network'
-import { connect } from '../../remote'
+import { connect, upload } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
 import { restoreUser } from '../account/account'
 import { signUp } from '../account/registration'
 import { learner } from '../learner/learner'
 import { useDatabases } from '../sync/databases'
 import { mediaSource } from './files'
+import { recordings } from './recordings'
 
 const uploadFolder = mkdtempSync(join(tmpdir(), 'uploads-'))
 let server: Awaited<ReturnType<typeof startServer>>
@@ -44,15 +46,68 @@ const statusOf = async (path: string) => (await fetch(`${server.address}/${path}
 const isOnlyHere = async (path: string) =>
   (await mediaSource(mediaAddress(path))).startsWith('data:image/jpeg;base64,')
 
+/** The browser's storage for files. */
+function standInForCaches() {
+  const files = new Map<string, Response>()
+  const cache = {
+    keys: async () => [...files.keys()].map(url => ({ url })),
+    match: async (key: string | Request) => files.get(urlOf(key))?.clone(),
+    put: async (key: string, file: Response) => void files.set(key, file),
+    delete: async (key: string | Request) => files.delete(urlOf(key)),
+  }
+  vi.stubGlobal('caches', { open: async () => cache })
+}
+const urlOf = (key: string | Request) => (typeof key === 'string' ? key : key.url)
+
 test('a picture made without a network shows at once, and reaches the service with the account', async () => {
   const path = await learner().uploads.add(picture(`taken by a guest ${Math.random()}`))
   expect([await isOnlyHere(path), await statusOf(path)]).toEqual([true, 404])
+  standInForCaches()
+  await recordings.save('7', new Blob(['the voice of a guest']))
+  const voice = async () => (await fetch((await recordings.find('7')) ?? 'data:,')).text()
+  expect(await voice()).toBe('the voice of a guest')
 
   online.mockReturnValue(true)
   const account = { account: 'lan_anh', name: 'Lan Anh', email: 'lan@example.org' }
   await signUp({ ...account, password: 'geheim12', confirmation: 'geheim12' })
   await expect.poll(() => isOnlyHere(path)).toBe(false)
+  expect([await statusOf(path), await voice()]).toEqual([200, 'the voice of a guest'])
+  vi.unstubAllGlobals()
+})
+
+test('a picture that a guest adds too still reaches the service', async () => {
+  const user = currentUser()
+  const file = picture(`of both ${Math.random()}`)
+  online.mockReturnValue(false)
+  const path = await learner().uploads.add(file)
+  beginAsGuest()
+  expect(await learner().uploads.add(file)).toBe(path)
+  beginSession(user)
+  online.mockReturnValue(true)
+  await learner().uploads.sendAll()
   expect(await statusOf(path)).toBe(200)
+})
+
+test('a long recording gets the time that a slow line needs', async () => {
+  vi.useFakeTimers()
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation(ms => {
+    const ending = new AbortController()
+    setTimeout(() => ending.abort(new Error('No answer in time')), ms)
+    return ending.signal
+  })
+  const bytesPerSecond = 8 * 1024
+  connect({
+    fetch: (_address, { body, signal }) =>
+      new Promise((resolve, reject) => {
+        const { size } = (body as FormData).get('file') as File
+        setTimeout(() => resolve(new Response('')), (size / bytesPerSecond) * 1000)
+        signal!.addEventListener('abort', () => reject(signal!.reason))
+      }),
+  })
+  const sent = upload(new Blob([new Uint8Array(2 * 1024 * 1024)]), 'long.mp3', 'userdata')
+  await Promise.all([expect(sent).resolves.toBeUndefined(), vi.runAllTimersAsync()])
+  connect({ fetch })
+  vi.useRealTimers()
 })
 
 test('uploads that overlap end each in its own way, and one that failed can be tried again', async () => {

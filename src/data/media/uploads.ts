@@ -10,7 +10,7 @@ import { network } from '../../device/network'
 import { type CallFailure, isUploaded, upload } from '../../remote'
 import type { Owner } from '../sync/owner'
 import { waitingAgain } from '../sync/recovery'
-import { mediaName } from './files'
+import { mediaName, waitingUploadId } from './files'
 
 /** After these errors an upload may succeed later, or with another account. */
 const passing: (number | undefined)[] = [
@@ -55,7 +55,7 @@ export class Uploads {
     const ids = await this.store.load('userId = ? AND isRefused IS NOT 1', [this.owner.userId])
     for (const { id } of ids) {
       if (!this.isReachable) return
-      await this.send(id!).catch(console.warn)
+      await this.send(id!.split(' ', 1)[0]!).catch(console.warn)
     }
   }
 
@@ -63,7 +63,11 @@ export class Uploads {
     const type = (await kindOf(bytes))?.type
     const content = `data:${type};base64,${toBase64(bytes)}`
     const { userId } = this.owner
-    await this.store.save([WaitingUpload.create({ id: path, userId, bucket, content })])
+    await this.store.save([WaitingUpload.create({ id: this.idOf(path), userId, bucket, content })])
+  }
+
+  private idOf(path: string) {
+    return waitingUploadId(path, this.owner.userId)
   }
 
   private get store() {
@@ -75,7 +79,8 @@ export class Uploads {
   }
 
   private async exchange(path: string) {
-    const [waiting] = await this.store.load('id = ?', [path])
+    const id = this.idOf(path)
+    const [waiting] = await this.store.load('id = ?', [id])
     if (!waiting) return
     const file = toBlob(waiting.content)
     try {
@@ -92,10 +97,10 @@ export class Uploads {
     const name = mediaName(mediaAddress(path))
     if (mediaFiles.areHere) await mediaFiles.save(name, file).catch(console.warn)
     const { bucket, userId } = waiting
-    const row = { id: `upload ${path}`, kind: 'upload', recordId: path, userId, content: bucket }
+    const row = { id: `upload ${id}`, kind: 'upload', recordId: path, userId, content: bucket }
     const { learner } = this.owner.databases
     await learner.write(
-      this.store.removing('id = ?', [path]),
+      this.store.removing('id = ?', [id]),
       learner.store(Sent).saving([Sent.create({ ...row, sentAt: Date.now() })]),
     )
   }
