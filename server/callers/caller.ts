@@ -29,6 +29,8 @@ export interface Account {
 type MarkedAccount = Account & {
   /** The mark of its rows' newest change when the request came; null if it has none. */
   readonly newestMark: number | null
+  /** The latest process that had changed them by then. */
+  readonly newestStart: string | null
   /** When the session was last used, to the day. */
   readonly usedAt: number
 }
@@ -129,6 +131,8 @@ const mostGuests = 100
 export class Caller {
   /** The mark up to which the reply tells all changes of a table. */
   mark: number | undefined
+  /** The latest start of the service by then, if the mark is that of the caller's own rows. */
+  start: string | undefined
   /** The account that this call has opened. */
   entered: string | undefined
 
@@ -147,7 +151,8 @@ export class Caller {
     const session = nameOfSession(headers.session)
     // Most calls ask for the mark, so it comes with the account.
     const account = await store.first<MarkedAccount>(
-      `SELECT Account.*, (SELECT mark FROM OwnerClock WHERE owner = Account.id) AS newestMark, usedAt
+      `SELECT Account.*, usedAt, (SELECT mark FROM OwnerClock WHERE owner = Account.id) AS newestMark,
+        (SELECT start FROM OwnerStart WHERE owner = Account.id ORDER BY mark DESC LIMIT 1) AS newestStart
       FROM Session JOIN Account ON Account.id = userId WHERE Session.id = ?`,
       session,
     )
@@ -231,7 +236,16 @@ export class Caller {
   /** The mark of somebody's newest change, from before the rows are read. */
   markOf(owner: string): number | Promise<number> {
     const { account, store } = this
-    return account?.id === owner ? (account.newestMark ?? 0) : store.mark(owner)
+    if (account?.id !== owner) return store.mark(owner)
+    this.start = account.newestStart ?? undefined
+    return account.newestMark ?? 0
+  }
+
+  /** Lets the reply tell the mark of a change that the call itself has made. */
+  async tellChange() {
+    const { id } = this.signedIn()
+    this.mark = await this.store.mark(id)
+    this.start = (await this.store.startsOf(id)).at(-1)?.[0]
   }
 
   /**

@@ -23,6 +23,7 @@ const small = [
   'Member',
   'Membership',
   'OwnerClock',
+  'OwnerStart',
   'Presence',
   'Published',
   'Rating',

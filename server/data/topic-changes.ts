@@ -79,7 +79,8 @@ export class TopicChanges {
     for (const { parentId } of left) await this.begin(caller, parentId, savingPublished)
     for (const [parentId, own] of groupBy(records, card => card.parentId)) {
       const { mark } = await this.begin(caller, parentId, savingPublished)
-      await this.mustFit(parentId)
+      // After a restore from a backup, cards may come back before the topic that had got its id here.
+      if (!(await this.store.isGivenOut(parentId ?? ''))) await this.mustFit(parentId)
       await this.tables.cards.save(await this.withOwners(caller, own), mark)
     }
   }

@@ -106,6 +106,7 @@ const withoutFiles = [
   'Membership',
   'MyCardData',
   'OwnerClock',
+  'OwnerStart',
   'Presence',
   'Published',
   'Rating',

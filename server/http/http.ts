@@ -5,6 +5,7 @@ import {
   refusalHeader,
   requestHeader,
   sessionHeader,
+  startHeader,
 } from '../../shared/wire/wire'
 import { Refused, Unavailable } from '../basics/refused'
 import { fileProblem } from '../store/sqlite-store'
@@ -12,7 +13,7 @@ import { fileProblem } from '../store/sqlite-store'
 /** The phone app calls from an origin of its own. No cookie says who calls, so any origin may. */
 export const forAnyOrigin = {
   'Access-Control-Allow-Origin': '*',
-  'Access-Control-Expose-Headers': [markHeader, refusalHeader].join(', '),
+  'Access-Control-Expose-Headers': [markHeader, startHeader, refusalHeader].join(', '),
 }
 const preflight = {
   ...forAnyOrigin,

@@ -6,7 +6,7 @@ import files from '@fastify/static'
 import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify'
 import { appFolder as builtFolder } from '../../shared/editions/chosen'
 import { refusals } from '../../shared/wire/refusals'
-import { markHeader, writeException } from '../../shared/wire/wire'
+import { markHeader, startHeader, writeException } from '../../shared/wire/wire'
 import { Refused } from '../basics/refused'
 import { headersOf } from '../callers/caller'
 import type { Lookups } from '../outside/lookups'
@@ -179,8 +179,10 @@ function answerCalls(server: FastifyInstance, service: Service) {
   server.post(path, {
     onRequest: limitBody(service),
     async handler(request, reply) {
-      const { text, mark } = await service.answer(textOf(request), headersOf(request), reply.raw)
+      const answer = await service.answer(textOf(request), headersOf(request), reply.raw)
+      const { text, mark, start } = answer
       if (mark !== undefined) reply.header(markHeader, mark)
+      if (start !== undefined) reply.header(startHeader, start)
       // Compressing a long string would keep the process busy, unlike a buffer.
       return reply.headers(forAnyOrigin).type('application/json').send(Buffer.from(text))
     },

@@ -162,6 +162,7 @@ async function importOnce(
   const lists = await tables.cardLists.select('id = ?', topicId)
   const cardDatas = new Map(lists.map(list => [list.id!, list]))
   const own = await tables.cards.select('parentId = ? ORDER BY orderIndex', topicId)
+  await caller.tellChange()
   return { ...topic!, cardDatas, cards: own }
 }
 

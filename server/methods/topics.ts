@@ -92,6 +92,7 @@ export const ownTopics = defineMethods({
       await changes.saveLists(caller, [CardData.create({ id, parentId: topic.parentId, cardIds })])
       const totalCardNum = cardIds.length
       await changes.saveTopics(caller, [{ ...topic, id, totalCardNum, lastUpdate: undefined }])
+      await caller.tellChange()
       return [id]
     },
     show: (caller, { topic }, [id], context) => stored(caller, id!, topic, context),

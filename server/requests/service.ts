@@ -41,6 +41,7 @@ const mostCopied = 100
 export interface EncodedReply {
   readonly text: string
   readonly mark?: number
+  readonly start?: string
 }
 
 /** Answers the calls of the app: a request's text in, the reply's text out. */
@@ -156,7 +157,7 @@ export class Service {
     const text = await this.context.store.bounded(maxRead, caller.connection, () =>
       this.runMethod(request, caller),
     )
-    return { text, mark: caller.mark }
+    return { text, mark: caller.mark, start: caller.start }
   }
 
   private async runMethod(request: ParsedRequest, caller: Caller): Promise<string> {
@@ -228,12 +229,17 @@ export class Service {
     if (storesMore(method)) await this.quota.count(caller, size)
   }
 
-  /** Which of these requests the caller never sent, and the mark of its last change. */
+  /**
+   * Which of these requests the caller never sent, the mark of its last change, and the starts of the service that
+   * have changed its rows.
+   */
   recall(headers: RequestHeaders, requests: readonly string[], connection: RequestConnection) {
     return this.run(headers, connection, async caller => {
       caller.mustBe(learners)
-      const mark = await this.context.store.mark(caller.id)
-      return { missing: await this.receipts.missing(caller, requests), mark }
+      const { store } = this.context
+      const mark = await store.mark(caller.id)
+      const missing = await this.receipts.missing(caller, requests)
+      return { missing, mark, starts: await store.startsOf(caller.id) }
     })
   }
 

@@ -1,4 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
+import { randomBytes } from 'node:crypto'
 import type { Id } from '../../shared/records/fields'
 import type { Value } from '../../shared/records/row'
 import type { RequestConnection } from '../basics/connection'
@@ -23,6 +24,12 @@ interface Transaction<Connection> {
   isOver: boolean
 }
 
+/** A process that has changed an owner's rows, and the owner's mark from before that. */
+export type Start = readonly [id: string, mark: number]
+
+/** Devices that were away for more starts than these can't tell any more that there was a restore. */
+const keptStarts = 100
+
 /** What a statement belongs to. One storage for both, since each makes all waiting slower. */
 interface Surroundings<Connection> {
   readonly transaction?: Transaction<Connection>
@@ -43,6 +50,10 @@ interface Call {
 export abstract class Store<Connection = unknown> {
   private readonly surroundings = new AsyncLocalStorage<Surroundings<Connection>>()
   private readonly listeners = new Map<string, Set<Listener>>()
+  /** Names this process, or what a test takes for one. */
+  private readonly start = randomBytes(9).toString('base64url')
+  /** The owners for whom the start of this process is noted. */
+  private readonly noted = new Set<string>()
   /** Called when news may have been missed. */
   onGap = () => {}
 
@@ -146,10 +157,37 @@ export abstract class Store<Connection = unknown> {
    * written. Ask for it before you read what the change builds on.
    */
   async nextMark(owner: string): Promise<number> {
+    if (!this.noted.has(owner)) await this.noteStart(owner)
     const sql = `INSERT INTO OwnerClock VALUES(?, ?) ON CONFLICT(owner) DO UPDATE SET mark =
       CASE WHEN OwnerClock.mark < excluded.mark THEN excluded.mark ELSE OwnerClock.mark + 1 END
       RETURNING mark`
     return (await this.first<{ mark: number }>(sql, owner, Date.now()))!.mark
+  }
+
+  /**
+   * Notes where this process goes on. If somebody has seen a later mark before, the database was restored from a
+   * backup in between, whatever was written since.
+   */
+  private async noteStart(owner: string) {
+    const locking = `INSERT INTO OwnerClock VALUES(?, 0)
+      ON CONFLICT(owner) DO UPDATE SET mark = OwnerClock.mark RETURNING mark`
+    const { mark } = (await this.first<{ mark: number }>(locking, owner))!
+    const starts = await this.startsOf(owner)
+    if (!starts.some(([id]) => id === this.start)) {
+      await this.put('OwnerStart', { owner, mark, start: this.start })
+      const oldest = starts.at(-keptStarts)?.[1]
+      if (oldest !== undefined) {
+        await this.run('DELETE FROM OwnerStart WHERE owner = ? AND mark <= ?', owner, oldest)
+      }
+    }
+    this.afterwards(() => this.noted.add(owner))
+  }
+
+  /** The processes that have changed somebody's rows, in their order. */
+  async startsOf(owner: string): Promise<Start[]> {
+    const sql = 'SELECT start, mark FROM OwnerStart WHERE owner = ? ORDER BY mark'
+    const starts = await this.all<{ start: string; mark: number }>(sql, owner)
+    return starts.map(({ start, mark }) => [start, mark])
   }
 
   /** The latest time that this process has given out, or that an earlier one has known. */

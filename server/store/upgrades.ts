@@ -10,6 +10,7 @@ import { Words } from './words'
  *   learners to questions; its earlier name stays
  * - `Device`: where push messages find a session's user
  * - `KnownDevice`: where a learner has signed in before
+ * - `OwnerStart`: which processes of the service have changed an owner's rows, and where each began
  * - `Guest`: which session a guest's id belongs to, once something is stored under it
  * - `Message`: notices; messages of a conversation are in `Discussion`, beside comments and posts
  * - `Member`: who takes part in a conversation; `Membership` is about courses
@@ -283,6 +284,12 @@ export const upgrades: readonly Upgrade[] = [
     ) AS learners WHERE true
     ON CONFLICT DO NOTHING`,
   'CREATE TABLE UntoldNotice(id TEXT PRIMARY KEY, notice TEXT NOT NULL) WITHOUT ROWID',
+  `CREATE TABLE OwnerStart(
+    owner TEXT NOT NULL,
+    mark INTEGER NOT NULL,
+    start TEXT NOT NULL,
+    PRIMARY KEY(owner, mark)
+  ) WITHOUT ROWID`,
 ]
 
 /** Nobody knows when the sessions were used before, so none seems to be old. */

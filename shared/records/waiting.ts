@@ -16,7 +16,11 @@ const change = {
 }
 
 /** A change that the service hasn't confirmed yet. It has a `request` while that is unanswered. */
-export const Waiting = record('com.tavrin.shared.model.Waiting', deviceOnly, change)
+export const Waiting = record('com.tavrin.shared.model.Waiting', deviceOnly, {
+  ...change,
+  /** 1 if the service has refused the change. A newer version of it may accept it. */
+  isRefused: int(),
+})
 export interface Waiting extends RecordOf<typeof Waiting> {}
 
 /**
@@ -72,6 +76,8 @@ export interface GivenAnswer extends RecordOf<typeof GivenAnswer> {}
 export const KnownMark = record('com.tavrin.shared.model.KnownMark', deviceOnly, {
   id: maybeText(),
   mark: time(),
+  /** The latest start of the service by then; empty if an earlier version of it has answered. */
+  start: text(),
 })
 export interface KnownMark extends RecordOf<typeof KnownMark> {}
 

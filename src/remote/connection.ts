@@ -6,6 +6,7 @@ import {
   maxLength,
   requestHeader,
   sessionHeader,
+  startHeader,
 } from '../../shared/wire/wire'
 import { CallFailure } from './failure'
 
@@ -97,7 +98,8 @@ export async function post({ text, request, mark, session }: WrittenRequest) {
     }
     const answer = await read(response, () => wait(patienceMs))
     const newMark = response.headers.get(markHeader)
-    return { text: answer, mark: newMark ? Number(newMark) : undefined }
+    const start = response.headers.get(startHeader) ?? undefined
+    return { text: answer, mark: newMark ? Number(newMark) : undefined, start }
   } finally {
     clearTimeout(timer)
     ending.abort()

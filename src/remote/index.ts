@@ -15,6 +15,7 @@ import { ui } from '../core/ui'
 import { connection, post, type WrittenRequest } from './connection'
 import { asCallFailure, CallFailure } from './failure'
 import { followRefusal } from './refused-session'
+import { repeated } from './repeated'
 
 export { connect, isServiceThere } from './connection'
 export { CallFailure, type CallProblem } from './failure'
@@ -24,6 +25,8 @@ export interface Reply<T> {
   readonly result: T
   /** The service's time up to which the result is complete, if the response has one. */
   readonly mark?: number
+  /** The latest start of the service by then. */
+  readonly start?: string
 }
 
 /** Options that only some requests need. */
@@ -49,8 +52,15 @@ export async function call<K extends MethodName>(
   args: ArgumentsOf<K>,
   options: RequestOptions & Partial<Policy> = {},
 ): Promise<ResultOf<K>> {
-  return (await send(name, args, { ...methods[name], ...options })).result
+  return (await callForReply(name, args, options)).result
 }
+
+/** The same with the mark, for changes that the service makes to the learner's own data. */
+export const callForReply = <K extends MethodName>(
+  name: K,
+  args: ArgumentsOf<K>,
+  options: RequestOptions & Partial<Policy> = {},
+): Promise<Reply<ResultOf<K>>> => send(name, args, { ...methods[name], ...options })
 
 /** Calls a method in the background, without a loading dialog. The caller repeats failed calls later. */
 export const ask = <K extends MethodName>(
@@ -75,7 +85,7 @@ async function send<K extends MethodName>(
       mark,
       session,
     }
-    return await exchangePatiently(name, written, { retries, online })
+    return await repeated(() => exchange(name, written), { retries, online })
   } catch (error) {
     const failure = asCallFailure(error)
     tell(failure)
@@ -86,46 +96,16 @@ async function send<K extends MethodName>(
   }
 }
 
-/** The status when the service has done nothing, because it is busy or can't reach its database. */
-const busyStatus = 503
-/** The pauses before a request is repeated that the service was too busy for. */
-const busyWaitsMs = [1000, 3000, 6000]
-const delay = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
-
-async function exchangePatiently<K extends MethodName>(
-  name: K,
-  written: WrittenRequest,
-  { retries, online }: Pick<Policy, 'retries' | 'online'>,
-) {
-  const own = currentSession()
-  const waits = busyWaitsMs.values()
-  for (let left = retries; ; ) {
-    if (online && !connection.isOnline()) throw new CallFailure('offline')
-    try {
-      return await exchange(name, written)
-    } catch (error) {
-      const { code, problem } = asCallFailure(error)
-      if (code === busyStatus) {
-        const waitMs = waits.next().value
-        if (!waitMs) throw error
-        // Random, so that not all devices come back at the same moment.
-        await delay(waitMs * (0.5 + Math.random()))
-        if (own !== currentSession()) throw error
-      } else if (problem !== 'network' || left-- <= 0) throw error
-    }
-  }
-}
-
 const userAgent = globalThis.navigator?.userAgent ?? ''
 
 async function exchange<K extends MethodName>(name: K, written: WrittenRequest) {
-  const { text, mark } = await post(written)
+  const { text, mark, start } = await post(written)
   const reply = readReply(name, text)
   if ('exception' in reply) {
     const { code, message } = reply.exception
     throw new CallFailure('refused', message, code)
   }
-  return { result: withoutSecrets(reply.result), mark }
+  return { result: withoutSecrets(reply.result), mark, start }
 }
 
 let asksForUpdate = false

@@ -4,6 +4,7 @@ import { session } from '../core/session'
 import { connection, request } from './connection'
 import { CallFailure } from './failure'
 import { followRefusal } from './refused-session'
+import { repeated } from './repeated'
 
 const patienceMs = 30_000
 
@@ -13,6 +14,8 @@ export interface Memory {
   readonly missing: readonly string[]
   /** The mark of the learner's last change. */
   readonly mark: number
+  /** Its starts, in their order, each with the learner's mark by then. Earlier versions tell none. */
+  readonly starts?: readonly (readonly [id: string, mark: number])[]
 }
 
 /**
@@ -30,7 +33,10 @@ export const askAdded = () =>
   ask<readonly (readonly [request: string, id: Id])[]>('added', [], Array.isArray)
 
 /** Returns nothing if the service is too old for the question. */
-async function ask<T>(
+const ask = <T>(about: string, body: unknown, isAnswer: (answer: T) => boolean) =>
+  repeated(() => askOnce(about, body, isAnswer), { retries: 1, online: false })
+
+async function askOnce<T>(
   about: string,
   body: unknown,
   isAnswer: (answer: T) => boolean,
@@ -44,7 +50,8 @@ async function ask<T>(
   })
   if (response.status === 404) return undefined
   followRefusal(response.status, own)
-  if (!response.ok) throw new CallFailure('network', `${response.status}`)
+  const { ok, status } = response
+  if (!ok) throw new CallFailure(status < 500 ? 'refused' : 'network', String(status), status)
   const answer = await response.json().catch(() => undefined)
   if (!answer || !isAnswer(answer)) throw new CallFailure('network', 'Not the service')
   return answer

@@ -3,7 +3,7 @@ import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 import { expect, it } from 'vitest'
 import { general } from '../../shared/editions/general'
 import { listening } from '../../shared/editions/listening'
-import { Card, CardProgress, Sent, Topic, Waiting } from '../../shared/records'
+import { Card, CardProgress, KnownMark, Sent, Topic, Waiting } from '../../shared/records'
 import type { Field } from '../../shared/records/fields'
 import { fromJson, storedFields, toJson } from '../../shared/records/json'
 import type { RecordType } from '../../shared/records/record'
@@ -172,4 +172,29 @@ it('drops the words that guests looked up where they can not open them', async (
   expect(await idsIn('SELECT id FROM Topic ORDER BY id')).toEqual(left)
   expect(await idsIn('SELECT parentId AS id FROM Card ORDER BY id')).toEqual(left)
   expect(await idsIn('SELECT cardId AS id FROM CardProgress')).toHaveLength(left.length)
+})
+
+it('sends own topics and cards again that an older service had refused, once', async () => {
+  const { oo1 } = await sqlite3InitModule()
+  const file = new oo1.DB(':memory:')
+  const [own, later] = ['2305843009213693952', '2305843009213693953']
+  const { learner } = new Databases(createEngine(async () => file))
+  await learner.store(KnownMark).save([KnownMark.create({ id: 'CardDaily ann 7', mark: 100 })])
+  const made = { userId: 'ann', lastUpdate: 1000 }
+  await learner
+    .store(Topic)
+    .save([
+      Topic.create({ ...made, id: own }),
+      Topic.create({ ...made, id: '4785074604081152' }),
+      Topic.create({ ...made, id: later, userId: 'a guest' }),
+    ])
+  await learner.store(Card).save([Card.create({ ...made, id: later, parentId: own })])
+  // As the earlier version left it.
+  file.exec('PRAGMA application_id = 0; PRAGMA user_version = 21')
+  for (const expected of [[`Card ${later}`, `Topic ${own}`], []]) {
+    const { learner } = new Databases(createEngine(async () => file))
+    const waiting = await learner.store(Waiting).load('true ORDER BY id')
+    expect(waiting.map(({ id }) => id)).toEqual(expected)
+    await learner.store(Waiting).remove('true')
+  }
 })

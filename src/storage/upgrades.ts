@@ -27,6 +27,16 @@ const toldOfDeleted = {
 }
 
 /**
+ * Lets own topics or cards wait for the service. An earlier version of the app gave up those that an older service
+ * refused. They have ids of 19 digits, and guests send nothing.
+ */
+const waitingAgain = (kind: 'Topic' | 'Card') =>
+  `INSERT OR IGNORE INTO Waiting(id, kind, recordId, userId, content, request, time)
+   SELECT '${kind} ' || id, '${kind}', id, userId, '', '', lastUpdate FROM ${kind}
+   WHERE length(id) = 19 AND status IS NOT -1
+     AND EXISTS (SELECT 1 FROM KnownMark WHERE KnownMark.id LIKE '% ' || ${kind}.userId || ' %')`
+
+/**
  * Migrates data of earlier versions. Each statement runs only once in a database, so new ones must be
  * added at the end.
  */
@@ -68,4 +78,6 @@ export const learnerUpgrades: readonly string[] = [
   ]),
   // The path alone was the id before.
   "UPDATE WaitingUpload SET id = id || ' ' || userId",
+  waitingAgain('Topic'),
+  waitingAgain('Card'),
 ]

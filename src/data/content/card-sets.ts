@@ -7,7 +7,7 @@ import { type Card, Topic } from '../../../shared/records'
 import { SourceCode, TopicStatus } from '../../../shared/records/codes'
 import { appId } from '../../core/edition'
 import { userId } from '../../core/session'
-import { ask, call } from '../../remote'
+import { ask, call, callForReply } from '../../remote'
 import { learner } from '../learner/learner'
 import { loadWaitingTopics } from './waiting'
 
@@ -54,14 +54,15 @@ export async function loadSetCards(set: Topic, source: number): Promise<Card[]> 
 /** Copies a set to the learner's own topics. A set that was imported before isn't copied again. */
 export async function importCardSet(set: Topic, source: number, search: string): Promise<Topic> {
   const { ownCards, ownTopics, owner } = learner()
-  const stored = await call(
+  const reply = await callForReply(
     'getImportCardsetContent',
     { userId: owner.userId, set: Topic.copy(set, { appId: appId(), cards: [] }), source, search },
     { loading: false },
   )
+  const stored = reply.result
   if (!stored) throw new Error('The set has no cards')
   await ownCards.accept(stored.cards)
-  await ownTopics.accept([stored])
+  await ownTopics.accept([stored], reply)
   return { ...stored, database: SourceCode.own }
 }
 

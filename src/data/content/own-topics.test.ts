@@ -6,6 +6,8 @@ import { languageTag } from '../../../shared/learning/own-cards'
 import { cardProgressId } from '../../../shared/learning/review'
 import { Card, CardProgress, type Topic } from '../../../shared/records'
 import { TopicType } from '../../../shared/records/codes'
+import { refusals } from '../../../shared/wire/refusals'
+import { writeException } from '../../../shared/wire/wire'
 import { beginSession, currentUser } from '../../core/session'
 import { network } from '../../device/network'
 import { connect } from '../../remote'
@@ -141,6 +143,48 @@ it('keeps what is changed while the first version is being sent, or its answer g
       ['Trees', 1, ['oak']],
     ])
   }
+})
+
+it('keeps for a newer service what an older one refuses, and warns before a log-out until then', async () => {
+  await learner().synchronise()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { fetch } = connection
+  const refusal = writeException(refusals.impossible, 'A topic or card has to be added first')
+  connect({
+    fetch: async (...request) =>
+      String(request[1].body).includes('updateObjects') ? new Response(refusal) : fetch(...request),
+  })
+  const topic = await createOwnTopic('Planets', myData)
+  for (const name of ['Mars', 'Venus']) await addOwnCard(topic, word(name))
+  const waiting = () => findWaiting(learner().owner)
+  for (let start = 0; start < 2; start++) {
+    beginSession(currentUser())
+    await learner().synchronise()
+    expect(await waiting()).toEqual(['My Data'])
+  }
+  connect({ fetch })
+  await learner().synchronise()
+  expect(await waiting()).toEqual([])
+  await moveToNewDevice()
+  expect(await look()).toContainEqual(['Planets', 2, ['Mars', 'Venus']])
+})
+
+it('is synchronised although a request gets lost or comes when the service is busy', async () => {
+  const { fetch } = connection
+  const replies = [
+    () => Promise.reject(new TypeError('The connection broke')),
+    async () => new Response('Please try again in a moment', { status: 503 }),
+  ]
+  connect({
+    fetch: (address, request) =>
+      (address.includes('tavrin/memory') && replies.shift()?.()) || fetch(address, request),
+  })
+  online.mockReturnValue(false)
+  await createOwnTopic('Mornings', myData)
+  online.mockReturnValue(true)
+  await learner().synchronise()
+  connect({ fetch })
+  expect(await findWaiting(learner().owner)).toEqual([])
 })
 
 it('takes a change from a device whose clock is slow', async () => {

@@ -6,7 +6,7 @@ import type { Id } from '../../../shared/records/fields'
 import { appId } from '../../core/edition'
 import { displayName, userId } from '../../core/session'
 import { network } from '../../device/network'
-import { ask, call } from '../../remote'
+import { ask, call, callForReply } from '../../remote'
 import { listen } from '../../remote/live'
 import { learner } from '../learner/learner'
 import { ownContent, ownRootOf } from './own'
@@ -86,11 +86,12 @@ export async function sendTask(notebook: Topic, task: TaskDraft): Promise<Topic>
     frontText: withEmphasis(task.content),
     hasChild: 1,
   })
-  const stored = await call('updateTopic', { topic, card })
+  const reply = await callForReply('updateTopic', { topic, card })
+  const stored = reply.result
   if (!stored) throw new Error('The service has not taken the text')
   const { ownCards, ownTopics } = learner()
   await ownCards.accept(stored.cards)
-  await ownTopics.accept([stored])
+  await ownTopics.accept([stored], reply)
   return { ...stored, database: SourceCode.own }
 }
 

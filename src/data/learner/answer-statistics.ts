@@ -72,6 +72,7 @@ export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
 
   /** Pushes first, so that the fetched totals include everything that was counted here. */
   protected override async exchange() {
+    await this.beginExchange()
     await this.push()
     return this.pull()
   }

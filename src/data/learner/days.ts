@@ -223,8 +223,7 @@ export class DayTable extends SummedTable<CardDaily> {
   private async fetch(first: number, last: number) {
     const { ask, appId, userId } = this.owner
     const [firstDay, lastDay] = around(first, last)
-    const { result, mark } = await ask('getCardDailies', { userId, appId, firstDay, lastDay })
-    return this.take(result, mark)
+    return this.take(await ask('getCardDailies', { userId, appId, firstDay, lastDay }))
   }
 
   protected sumOf({ cardNumsStudied }: CardDaily) {

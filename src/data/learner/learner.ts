@@ -3,13 +3,14 @@ import { fire } from '../../core/events'
 import { isLoggedIn, perSession, session, userId } from '../../core/session'
 import { mediaFiles } from '../../device/media-files'
 import { network } from '../../device/network'
-import { ask } from '../../remote'
+import { ask, type CallFailure } from '../../remote'
 import { keepUploadsOf } from '../media/files'
 import { recordings } from '../media/recordings'
 import { Uploads } from '../media/uploads'
 import { databases } from '../sync/databases'
 import type { Owner } from '../sync/owner'
 import { Recovery } from '../sync/recovery'
+import { Retry } from '../sync/retry'
 import { type Owned, SyncedTable } from '../sync/synced-table'
 import { Turns } from '../sync/turns'
 import { AnswerStatistics } from './answer-statistics'
@@ -26,6 +27,10 @@ import { TopicHistoryTable, TopicProgressTable } from './topic-progress'
 
 /** How soon a synchronisation is repeated while the learner waits for it. */
 const retryMs = 5000
+
+/** Whether a request got no answer, or the service had no time for it. */
+const isLost = (end: PromiseSettledResult<unknown>) =>
+  end.status === 'rejected' && (end.reason as Partial<CallFailure>).problem === 'network'
 
 /** All data of one learner in one edition. */
 export class LearnerData {
@@ -48,6 +53,7 @@ export class LearnerData {
   private isWhole?: boolean
   private synchronising?: Promise<void>
   private reminding?: Promise<void>
+  private readonly retry = new Retry(() => this.synchronise(), this.owner.signal)
 
   constructor(readonly owner: Owner) {}
 
@@ -142,6 +148,8 @@ export class LearnerData {
     if (hasArrived) this.isWhole = true
     const isIncomplete = await this.isIncomplete()
     if (isIncomplete) setTimeout(() => signal.aborted || this.synchronise(), retryMs)
+    else if (ends.some(isLost)) this.retry.planAfterFailure()
+    else this.retry.startAnew()
     const isComplete = wasIncomplete && !isIncomplete
     if (isComplete || ends.some(end => end.status === 'fulfilled' && end.value)) {
       this.remind()

@@ -62,7 +62,7 @@ export class NoteTable extends SyncedTable<Note> {
     // After a restore of the service, its older note would replace the one here.
     if (await this.ofCard(cardId)) await checkService()
     const { result, mark } = await ask('getNoteFromServer', { cardId, appId, userId })
-    return { hasNews: result !== undefined && (await this.take([result])), mark }
+    return { hasNews: result !== undefined && (await this.take({ result: [result] })), mark }
   }
 
   /** If two devices have written on the same card, both texts are kept. */
@@ -86,7 +86,7 @@ export class NoteTable extends SyncedTable<Note> {
 
   /** The service keeps only the newest text, so the others are fetched before. */
   protected override async pushAll() {
-    const waiting = await this.loadWaiting()
+    const waiting = await this.loadUnsent()
     const written = waiting.filter(({ content }) => content)
     for (const { cardId, id } of await this.stored(written)) {
       const { mark } = await this.fetch(cardId!)

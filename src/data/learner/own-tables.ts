@@ -6,6 +6,7 @@ import { TopicStatus } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { fromJson, type Json } from '../../../shared/records/json'
 import type { RecordType } from '../../../shared/records/record'
+import type { Reply } from '../../remote'
 import type { Change } from '../../storage/connection'
 import { among, type Database } from '../../storage/store'
 import type { Owner } from '../sync/owner'
@@ -27,9 +28,13 @@ class OwnTable<T extends Card | Topic> extends SyncedTable<T> {
     })
   }
 
-  /** Stores records from the service, without sending them back. */
-  accept(records: readonly T[]): Promise<boolean> {
-    return this.take(records)
+  /**
+   * Stores records that the service has made or changed for the learner, without sending them back. The mark of its
+   * `reply` isn't one up to which this device has everything, but tells later whether the service has lost them.
+   */
+  async accept(records: readonly T[], reply?: Reply<unknown>): Promise<void> {
+    if (reply) await this.database.write(this.knowing(`made ${this.markId}`, reply))
+    await this.take({ result: records })
   }
 
   /**
@@ -102,7 +107,7 @@ export class OwnCardTable extends OwnTable<Card> {
       const parentIds = [...sinceOf.keys()]
       const asked = { parentIds, since: new Map(sinceOf), limit: -1 }
       const { result } = await this.owner.ask('getCardsOfParents', asked)
-      return this.take([...result.values()].flat())
+      return this.take({ result: [...result.values()].flat() })
     })
   }
 }
@@ -131,15 +136,12 @@ export class OwnTopicTable extends OwnTable<Topic> {
   protected override async pull(): Promise<boolean> {
     const { ask, userId } = this.owner
     const since = await this.knownMark()
-    const { result, mark } = await ask('getTopics', {
-      ownerId: userId,
-      parentId: AppConstants.myDataRootId,
-      since,
-    })
+    const parentId = AppConstants.myDataRootId
+    const reply = await ask('getTopics', { ownerId: userId, parentId, since })
     const sinceOf = new Map((await this.load()).map(({ id }): [Id, number] => [id!, since]))
-    for (const { id } of result) if (!sinceOf.has(id!)) sinceOf.set(id!, -1)
+    for (const { id } of reply.result) if (!sinceOf.has(id!)) sinceOf.set(id!, -1)
     const hasNewCards = await this.cards.fetchOf(sinceOf)
-    const hasNewTopics = await this.take(result, mark)
+    const hasNewTopics = await this.take(reply)
     await this.spreadLanguages()
     return hasNewTopics || hasNewCards
   }

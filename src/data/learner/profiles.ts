@@ -1,6 +1,7 @@
 import { withExperience } from '../../../shared/people/users'
 import { Profile } from '../../../shared/records'
 import { currentUser, displayName } from '../../core/session'
+import type { Reply } from '../../remote'
 import type { Owner } from '../sync/owner'
 import { SummedTable } from '../sync/summed-table'
 
@@ -28,8 +29,8 @@ export class ProfileTable extends SummedTable<Profile> {
     for (const profile of profiles) currentUser().profiles.set(profile.topicId!, profile)
   }
 
-  protected override async take(profiles: readonly Profile[], mark?: number) {
-    const hasNews = await super.take(profiles, mark)
+  protected override async take(reply: Reply<readonly Profile[]>) {
+    const hasNews = await super.take(reply)
     if (hasNews) await this.apply()
     return hasNews
   }

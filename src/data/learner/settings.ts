@@ -7,6 +7,7 @@ import { setLanguage } from '../../../shared/texts'
 import { currentUser } from '../../core/session'
 import { settings, useSettings } from '../../core/settings'
 import { preferences } from '../../device/preferences'
+import type { Reply } from '../../remote'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 
@@ -23,8 +24,8 @@ export class SettingTable extends SyncedTable<UserSetting> {
       type: UserSetting,
       database: 'account',
       async fetch({ ask, userId }, since) {
-        const { result, mark } = await ask('getUserSetting', { userId, since })
-        return { result: result ? [result] : [], mark }
+        const reply = await ask('getUserSetting', { userId, since })
+        return { ...reply, result: reply.result ? [reply.result] : [] }
       },
       push: ({ ask }, records, asking) => ask('updateUserSetting', { records }, asking),
       addsUp: true,
@@ -100,8 +101,8 @@ export class SettingTable extends SyncedTable<UserSetting> {
     return setting ? this.keeping(setting) : []
   }
 
-  protected override async take(settings: readonly UserSetting[], mark?: number) {
-    const hasNews = await super.take(settings, mark)
+  protected override async take(reply: Reply<readonly UserSetting[]>) {
+    const hasNews = await super.take(reply)
     if (hasNews) await this.apply()
     return hasNews
   }

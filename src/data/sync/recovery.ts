@@ -1,6 +1,6 @@
-import { Sent, Waiting } from '../../../shared/records'
-import { askMemory } from '../../remote/memory'
-import { among } from '../../storage/store'
+import { KnownMark, Sent, Waiting } from '../../../shared/records'
+import { askMemory, type Memory } from '../../remote/memory'
+import { among, type Database } from '../../storage/store'
 import type { Owner } from './owner'
 
 /**
@@ -26,8 +26,9 @@ const keptMs = 90 * 86_400_000
 const oldest = () => String(Date.now() - keptMs)
 
 /**
- * After a restore from a backup, the service lacks what was sent since then. Devices notice it by the
- * requests that the service no longer knows, and send their content again.
+ * After a restore from a backup, the service lacks what was sent since then. Devices notice it by their requests that
+ * the service no longer knows, and by changes of other devices that came before its latest start, but that it hadn't
+ * at that time. They send everything again.
  */
 export class Recovery {
   private checking?: Promise<void>
@@ -52,11 +53,12 @@ export class Recovery {
 
   private async compare() {
     const { signal } = this.owner
-    const [latest, mark] = await Promise.all([this.latest(), this.knownMark()])
-    if (!latest.flat().length && mark <= 0) return
+    const [latest, marks] = await Promise.all([this.latest(), this.knownMarks()])
+    if (!latest.flat().length && !marks.length) return
     const memory = await askMemory(latest.flat().slice(0, mostAtOnce))
     if (!memory || signal.aborted) return
-    if (!memory.missing.length && memory.mark >= mark) return this.forget(latest)
+    const isLost = memory.missing.length > 0 || marks.some(each => isUnknown(each, memory))
+    if (!isLost) return this.forget(latest)
     console.warn('The service went back in time')
     await this.sendAgain()
   }
@@ -68,6 +70,13 @@ export class Recovery {
     await turns.take(async () => {
       signal.throwIfAborted()
       for (const part of this.parts()) await part.sendAgain(missing)
+      // These marks belong to what is lost, so everything is fetched again.
+      for (const database of this.databases) {
+        const marks = await this.marksIn(database)
+        await database
+          .store(KnownMark)
+          .save(marks.map(({ id }) => KnownMark.create({ id, mark: 0 })))
+      }
     })
   }
 
@@ -84,12 +93,15 @@ export class Recovery {
     )
   }
 
-  /** The latest change of the learner, by any device, that this one has seen. */
-  private async knownMark() {
-    const sql = 'SELECT max(CAST(mark AS INTEGER)) FROM KnownMark WHERE id LIKE ?'
-    const read = [sql, [`% ${this.owner.userId} %`]] as const
-    const found = await Promise.all(this.databases.map(each => each.read(...read)))
-    return Math.max(...found.map(({ values }) => Number(values[0] ?? -1)))
+  /** The latest changes of the learner, by any device, that this one has seen. */
+  private async knownMarks(): Promise<KnownMark[]> {
+    return (await Promise.all(this.databases.map(each => this.marksIn(each)))).flat()
+  }
+
+  private marksIn(database: Database) {
+    const { appId, userId } = this.owner
+    const where = 'id LIKE ? AND CAST(mark AS INTEGER) > 0'
+    return database.store(KnownMark).load(where, [`% ${userId} ${appId}`])
   }
 
   /** Of all requests whose content is still here, and of those without an answer. */
@@ -127,6 +139,17 @@ export class Recovery {
       )
     }
   }
+}
+
+/**
+ * Whether the service doesn't know this mark. Marks only grow, also after a restore, so a later one doesn't tell. But
+ * no start that came after the mark began below it.
+ */
+function isUnknown({ mark, start }: KnownMark, { mark: latest, starts = [] }: Memory) {
+  if (mark > latest) return true
+  if (!start) return false
+  const later = starts.slice(starts.findIndex(([id]) => id === start) + 1)
+  return later.some(([, began]) => began < mark)
 }
 
 /** The changes that remember what a request contained, as far as the records don't tell it. */

@@ -1,6 +1,9 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, inject, test, vi } from 'vitest'
+import { startServer } from '../../../server/http/server'
+import { openStore } from '../../../server/store/open-store'
 import { newUserSetting } from '../../../shared/learning/settings'
-import { Card } from '../../../shared/records'
+import { Card, Topic } from '../../../shared/records'
+import { SetSource } from '../../../shared/records/codes'
 import { seeded } from '../../games/testing/fixtures'
 import { cardIds, form, openDevice } from '../testing/device'
 import { useRestorableService } from '../testing/restorable-service'
@@ -8,7 +11,7 @@ import { useRestorableService } from '../testing/restorable-service'
 /** Each device loads the whole app, which is slow when many tests run at once. */
 vi.setConfig({ testTimeout: 600_000 })
 
-const { address, backUp, restore } = useRestorableService()
+const { address, backUp, database, restore } = useRestorableService()
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
 
 type Device = Awaited<ReturnType<typeof openDevice>>
@@ -142,6 +145,102 @@ test('an account that the backup lacks goes on after a new registration, on all 
   }
 })
 
+/** What a device may do first after a restore, while the learner already goes on with another one. */
+const firstActs: Record<string, (device: Device) => Promise<unknown>> = {
+  synchronises: async () => {},
+  'plays a game': device => device.play({ 5: 1 }),
+  async 'gets a new card'(device) {
+    const [topic] = await device.learner().ownTopics.load()
+    await device.addCard(topic!, Card.create({ frontText: 'first act' }))
+  },
+}
+
+test.each(Object.entries(firstActs))(
+  'a new phone gets all that only the tablet still has, which first %s',
+  async (_name, act) => {
+    const phone = await openApp()
+    await phone.signUp(form)
+    const tablet = await openApp()
+    await tablet.signIn(form.account, form.password)
+    await meet(phone, tablet)
+    await backUp()
+    await phone.play({ 0: 1, 1: 0 })
+    await phone.mark(9, 'bookmarked')
+    await phone.learner().notes.write(cardIds[0]!, 'mine')
+    await phone.addCard(await phone.createTopic('Mine'), Card.create({ frontText: 'own' }))
+    await meet(phone, tablet)
+    const before = await lookOn(tablet)
+    expect(before).toMatchObject({ note: 'mine', topics: { length: 1 }, cards: { length: 1 } })
+
+    await restore()
+    const newPhone = await openApp()
+    await newPhone.signIn(form.account, form.password)
+    await newPhone.play({ 4: 1 })
+    await meet(newPhone)
+    await act(tablet)
+    await tablet.rest()
+    await meet(tablet, newPhone, tablet)
+    const after = await lookOn(newPhone)
+    const progress = await newPhone.look()
+    expect([await tablet.look(), await lookOn(tablet)]).toEqual([progress, after])
+    expect(progress.boxes.slice(1).flat()).toEqual(expect.arrayContaining([0, 1, 4]))
+    expect([progress.bookmarks, after.note]).toEqual([[9], 'mine'])
+    expect(after.topics).toEqual(before.topics)
+    expect(after.cards).toEqual(expect.arrayContaining(before.cards))
+  },
+)
+
+test('a copied card set comes back too', async () => {
+  const author = await openApp()
+  await author.signUp({ ...form, account: 'author' })
+  const { id, ...topic } = await author.createTopic('Tides')
+  await author.addCard({ ...topic, id }, Card.create({ frontText: 'ebb' }))
+  await meet(author)
+  const store = openStore(database())
+  await store.run('INSERT INTO Published VALUES(?)', id)
+  await store.close()
+  const [tablet, phone] = [await openApp(), await openApp()]
+  await tablet.signUp(form)
+  await phone.signIn(form.account, form.password)
+  await meet(tablet, phone)
+  await backUp()
+  await tablet.importCardSet(Topic.create({ importedId: id }), SetSource.here, '')
+  await restore()
+  await phone.play({ 0: 1 })
+  await meet(phone, tablet, phone)
+  const { cards, topics } = await lookOn(phone)
+  expect([topics.map(([, name]) => name), cards.map(([, , text]) => text)]).toEqual([
+    ['Tides'],
+    ['ebb'],
+  ])
+})
+
+test.runIf(inject('postgres'))(
+  'processes that start at different times look like no restore',
+  async () => {
+    const phone = await openApp()
+    await phone.signUp(form)
+    const other = await startServer({ port: 0, database: database(), appFolder: '/nowhere' })
+    const tablet = await openDevice(other.address)
+    tablet.goOnline(true)
+    await tablet.signIn(form.account, form.password)
+    vi.mocked(console.warn).mockClear()
+    for (let round = 1; round < 4; round++) {
+      await phone.play({ [round]: 1 })
+      await tablet.play({ [round + 4]: 1 })
+      await meet(phone, tablet)
+      phone.use(other.address)
+      tablet.use(address())
+      await meet(phone, tablet)
+      phone.use(address())
+      tablet.use(other.address)
+    }
+    expect(console.warn).not.toHaveBeenCalledWith('The service went back in time')
+    expect((await phone.look()).points).toBe(18)
+    await other.close()
+  },
+)
+
 test('a device that sends its choices again sends later ones of other devices too', async () => {
   const phone = await openApp()
   await phone.signUp(form)
@@ -230,25 +329,45 @@ test('what the service has forgotten after half a year counts only once', async 
 
 const seed = Number(process.env.SEED || 1 + (Date.now() % 100_000))
 
-test(`sums are right after restores at any time (SEED=${seed})`, async () => {
+test(`nothing is lost or counted twice after restores at any time (SEED=${seed})`, async () => {
   const random = seeded(seed)
   const pick = (count: number) => Math.floor(random() * count)
   const phone = await openApp()
   await phone.signUp(form)
   const tablet = await openApp()
   await tablet.signIn(form.account, form.password)
-  const devices = [phone, tablet]
+  const devices = [phone, tablet, await openApp()]
+  await devices[2]!.signIn(form.account, form.password)
   const rest = () => Promise.all(devices.map(device => device.rest()))
   await meet(...devices)
   await backUp()
   let answers = 0
   let points = 0
-  for (let step = 0; step < 50; step++) {
-    const device = devices[pick(2)]!
+  const bookmarks = new Set<number>()
+  const texts: string[] = []
+  const changes = [
+    async (device: Device) => {
+      const card = pick(12)
+      if ((await device.look()).bookmarks.includes(card)) return
+      bookmarks.add(card)
+      await device.mark(card, 'bookmarked')
+    },
+    async (device: Device) => {
+      const topics = await device.learner().ownTopics.load()
+      const topic = topics[pick(topics.length + 1)] ?? (await device.createTopic('New'))
+      texts.push(`${texts.length}`)
+      await device.addCard(topic, Card.create({ frontText: texts.at(-1) }))
+    },
+    (device: Device) => device.learner().notes.write(cardIds[pick(2)]!, `note ${pick(100)}`),
+    (device: Device) => device.learner().notes.refresh(cardIds[pick(2)]!).catch(console.warn),
+  ]
+  for (let step = 0; step < 60; step++) {
+    const device = devices[pick(devices.length)]!
     device.goOnline(random() < 0.8)
     device.loseReplies(random() < 0.25 ? 1 + pick(5) : 0)
     const chance = random()
-    if (chance < 0.6) {
+    if (chance < 0.25) await changes[pick(changes.length)]!(device)
+    else if (chance < 0.6) {
       const cards = Array.from({ length: 1 + pick(4) }, () => [pick(12), pick(2)])
       const game: Record<number, 0 | 1> = Object.fromEntries(cards)
       answers += Object.keys(game).length
@@ -267,8 +386,18 @@ test(`sums are right after restores at any time (SEED=${seed})`, async () => {
     device.loseReplies(0)
     device.goOnline(true)
   }
-  await meet(phone, tablet, phone, tablet)
+  await meet(...devices, ...devices)
+  // Notes are fetched once in each session.
+  for (const device of devices) device.reload()
   const met = await phone.look()
-  expect(await tablet.look()).toEqual(met)
+  const others = await lookOn(phone)
   expect([met.answered[0]?.[0], met.points]).toEqual([answers, points])
+  expect(met.bookmarks).toEqual([...bookmarks].sort((a, b) => a - b))
+  expect(others.cards.map(([, , text]) => text).sort()).toEqual(texts.sort())
+  const newDevice = await openApp()
+  await newDevice.signIn(form.account, form.password)
+  await meet(newDevice)
+  for (const device of [...devices, newDevice]) {
+    expect([await device.look(), await lookOn(device)]).toEqual([met, others])
+  }
 })

@@ -185,9 +185,11 @@ export class SyncedTable<T extends Owned> {
     this.owner.changed()
     if (this.sending || !this.owner.hasAccount || !network.isOnline) return
     this.sending = true
-    const sent = this.exchanges.take<unknown>(() => {
+    const sent = this.exchanges.take<unknown>(async () => {
       this.sending = false
-      return this.options.addsUp ? this.exchange() : this.push()
+      if (this.options.addsUp) return this.exchange()
+      await this.beginExchange()
+      return this.push()
     })
     sent.catch(error => this.tell(error))
   }
@@ -206,41 +208,44 @@ export class SyncedTable<T extends Owned> {
     await this.beginExchange()
     const hasNews = await this.pull()
     await this.push()
+    await this.pushRefused()
     return hasNews
   }
 
   /**
-   * After a restore of the service, what it sends may lack changes that this device has to send again, or
-   * include what others have sent again.
+   * After a restore of the service, everything that it has lost is sent again, and not only the latest change. What
+   * it sends may lack it, or include what others have sent again.
    */
   protected async beginExchange() {
-    if (this.options.addsUp && (await this.loadWaiting()).length) await this.owner.checkService()
+    if ((await this.loadWaiting()).length) await this.owner.checkService()
   }
 
   protected async pull(): Promise<boolean> {
     const { owner, options } = this
     if (!options.fetch) return false
     const since = await this.knownMark()
-    const { result, mark } = await options.fetch(owner, since)
-    const hasNews = await this.take(result, mark)
+    const reply = await options.fetch(owner, since)
+    const { result, mark } = reply
+    const hasNews = await this.take(reply)
     const hasMore = result.length >= partLength && mark !== undefined && mark > since
     return (hasMore && (await this.pull())) || hasNews
   }
 
-  /** Stores records from the service. `mark` is the last change that they include. */
-  protected take(records: readonly T[], mark?: number): Promise<boolean> {
+  /** Stores records from the service. If the reply has a mark, nothing is missing up to it. */
+  protected take(reply: Reply<readonly T[]>): Promise<boolean> {
     const { signal, turns } = this.owner
-    const known =
-      mark === undefined
-        ? []
-        : this.knownMarks.saving([KnownMark.create({ id: this.markId, mark })])
+    const known = this.knowing(this.markId, reply)
     return turns.take(async () => {
-      const hasNews = await this.isNews(records)
-      const changes = await this.merging(records)
+      const hasNews = await this.isNews(reply.result)
+      const changes = await this.merging(reply.result)
       signal.throwIfAborted()
       await this.database.write(changes, known)
       return hasNews
     })
+  }
+
+  protected knowing(id: string, { mark, start }: Reply<unknown>): Change[] {
+    return mark === undefined ? [] : this.knownMarks.saving([KnownMark.create({ id, mark, start })])
   }
 
   /** Stores the service's records, except where a later change made here is still waiting. */
@@ -264,7 +269,7 @@ export class SyncedTable<T extends Owned> {
   }
 
   protected async pushAll(given?: readonly Waiting[]): Promise<void> {
-    const waiting = given ?? (await this.loadWaiting())
+    const waiting = given ?? (await this.loadUnsent())
     const mark = this.options.addsUp && waiting.length ? await this.knownMark() : undefined
     for (let start = 0; start < waiting.length; start += largestPush) {
       await this.pushPart(waiting.slice(start, start + largestPush), mark)
@@ -272,8 +277,24 @@ export class SyncedTable<T extends Owned> {
   }
 
   /**
-   * Sends records. Those that the service will never accept are skipped, so that they don't block
-   * later ones. Returns whether it accepted them.
+   * During an update, and with an app from a store, the service may be older than the app and refuse what it will
+   * accept after its own update. One of the changes tells whether that time has come.
+   */
+  private async pushRefused() {
+    const refused = (await this.loadWaiting()).filter(({ isRefused }) => isRefused)
+    if (!refused.length) return
+    const mark = this.options.addsUp ? await this.knownMark() : undefined
+    // Another one each time, since some may never be accepted.
+    const [one] = refused.splice(Math.floor(Math.random() * refused.length), 1)
+    if (!(await this.pushPart([one!], mark))) return
+    for (let start = 0; start < refused.length; start += largestPush) {
+      await this.pushPart(refused.slice(start, start + largestPush), mark)
+    }
+  }
+
+  /**
+   * Sends records. Those that the service refuses are skipped, so that they don't block later ones. Returns whether
+   * it accepted them.
    */
   protected async deliver(records: T[], asking: RequestOptions): Promise<boolean> {
     try {
@@ -288,29 +309,45 @@ export class SyncedTable<T extends Owned> {
 
   /**
    * If the service rejects a batch, its records are sent one by one, so that a bad one doesn't block
-   * the others. With a `mark`, the service refuses records that another device has changed since.
+   * the others. With a `mark`, the service refuses records that another device has changed since. Returns whether
+   * nothing is left of the changes.
    */
-  protected async pushPart(waiting: readonly Waiting[], mark?: number): Promise<void> {
+  protected async pushPart(waiting: readonly Waiting[], mark?: number): Promise<boolean> {
     const records = await this.recordsOf(waiting)
     this.owner.signal.throwIfAborted()
     const request = newUuid()
     const asking = { request, mark }
-    let isTaken = records.length > 0
-    if (waiting.length === 1 && isTaken) isTaken = await this.deliver(records, asking)
-    else if (isTaken) {
+    const isHere = records.length > 0
+    if (waiting.length === 1 && isHere) {
+      if (!(await this.deliver(records, asking))) {
+        await this.database.write(this.refusing(waiting[0]!))
+        return false
+      }
+    } else if (isHere) {
       try {
         await this.options.push(this.owner, records, asking)
       } catch (error) {
         if (codeOf(error) !== refusals.impossible) throw error
         for (const row of waiting) await this.pushPart([row], mark)
-        return
+        return false
       }
     }
-    await this.database.write(this.settling(waiting, isTaken ? request : undefined))
+    await this.database.write(this.settling(waiting, isHere ? request : undefined))
+    return true
+  }
+
+  private refusing({ id, time }: Waiting): Change[] {
+    const sql = 'UPDATE Waiting SET isRefused = 1 WHERE id = ? AND time = ?'
+    return [{ sql, values: [id ?? null, String(time)] }]
   }
 
   protected loadWaiting(): Promise<Waiting[]> {
     return this.waiting.load('userId = ? AND kind = ? ORDER BY id', [this.owner.userId, this.kind])
+  }
+
+  /** Without what the service has refused. */
+  protected async loadUnsent(): Promise<Waiting[]> {
+    return (await this.loadWaiting()).filter(({ isRefused }) => !isRefused)
   }
 
   /** The changes that store what waits for the service; none for guests. */

@@ -112,6 +112,8 @@ async function connectTo(address: string) {
   })
   return {
     session: () => connection.session,
+    /** Goes on with another process of the service. */
+    use: (address: string) => connect({ base: `${address}/` }),
     /** Whether a session can read an account. */
     isOpen(session: string, userId: string) {
       const asked = ask('getUserInfoForDevice', { userId, appId: appId() }, { session })
@@ -257,14 +259,16 @@ async function openGames() {
 }
 
 async function openOwnTopics() {
-  const [ownTopics, { learner }] = await Promise.all([
+  const [ownTopics, { importCardSet }, { learner }] = await Promise.all([
     import('../content/own-topics'),
+    import('../content/card-sets'),
     import('../learner/learner'),
   ])
   return {
     ...ownTopics,
     createTopic: (name: string) => ownTopics.createOwnTopic(name, AppConstants.myDataRootId),
     addCard: ownTopics.addOwnCard,
+    importCardSet,
     async deleteCards({ id }: TopicRecord) {
       await ownTopics.deleteOwnCards(await learner().ownCards.load('parentId = ?', [id]))
     },

@@ -29,6 +29,7 @@ export function useRestorableService() {
   })
   return {
     address: () => server.address,
+    database: () => database,
     backUp: () => away(() => copy(database, `${database}_copy`)),
     restore: () => away(() => copy(`${database}_copy`, database)),
   }
