@@ -197,18 +197,30 @@ function daysBefore({ answers }: GameLog, { progress }: Learner): number[] {
 }
 
 /**
- * How much of a topic is learnt. A card in box 2 counts two thirds, and in a higher box fully.
- * Passages count by their own progress.
+ * How much of a topic is learnt, in percent. A card in box 2 counts two thirds, and in a higher box fully.
+ * Passages count by their own progress. Ignored cards don't count.
  */
-function learntPercent(
+export function learntPercent(
   cardCount: number,
   boxes: readonly MyCardData[],
   known: ReadonlyMap<Id, CardProgress>,
 ) {
-  if (cardCount === 0) return 0
   const cards = cardIdsIn('all', boxes).flatMap(id => known.get(id) ?? [])
+  const ignored = boxes.flatMap(({ allCardIds, cardIgnores }) =>
+    cardIgnores.filter(id => allCardIds.includes(id)),
+  )
+  const before = ignored.flatMap(id => known.get(id) ?? [])
+  const count = cardCount - ignored.length
+  if (count <= 0) return cardCount > 0 ? 100 : 0
   if (cards.length > 0 && cards.every(({ cardType }) => cardType === 1)) {
-    return Math.trunc(cards.reduce((sum, { progress }) => sum + progress, 0) / cardCount)
+    const learnt = cards.reduce((sum, { progress }) => sum + progress, 0)
+    return Math.trunc(
+      average(
+        learnt,
+        count,
+        before.map(({ progress }) => progress),
+      ),
+    )
   }
   const learnt = boxes.reduce(
     (sum, { cardBox2, cardBox3, cardBox4, cardBoxn, cardBoxm }) =>
@@ -220,7 +232,23 @@ function learntPercent(
       cardBoxm.length,
     0,
   )
-  return learnt > 0 ? Math.max(Math.trunc((learnt / cardCount) * 100), 1) : 0
+  const shares = before.map(({ boxNum }) => [0, 0, 0.67][boxNum] ?? 1)
+  const share = average(learnt, count, shares)
+  return share > 0 ? Math.max(Math.trunc(share * 100), 1) : 0
+}
+
+/**
+ * What was learnt of a card before it was ignored counts as long as it raises the average, so that ignoring
+ * never takes a finished level away.
+ */
+function average(sum: number, count: number, ofIgnored: readonly number[]) {
+  let [all, counted] = [sum, count]
+  for (const share of ofIgnored.toSorted((a, b) => b - a)) {
+    if (share * counted <= all) break
+    all += share
+    counted++
+  }
+  return all / counted
 }
 
 /** Each answer is counted for its topic and for its skill. A passage counts as one question. */

@@ -11,12 +11,24 @@ test.each([
   { what: 'two reviews come after something new', due: 2, turn: 'last' },
   { what: 'a short passage does, too', due: 4, passages: [4], read: 9, turn: 'last' },
   { what: 'there is none', due: 0, turn: 'over' },
+  { what: 'after two days without anything new, this comes first', due: 9, days: 2, turn: 'last' },
+  { what: 'unless many reviews wait', due: 35, days: 3, turn: 'first' },
+  { what: 'or it has been asked by now', due: 9, days: 2, practised: 10, turn: 'first' },
   { what: 'reviews go on until there were thirty', due: 80, reviewed: 29, turn: 'first' },
   { what: 'the others wait in the calendar', due: 80, reviewed: 30, turn: 'over' },
   { what: 'so do further passages', due: 12, passages: [6, 6], read: 8, turn: 'over' },
   { what: 'short questions go on without them', due: 13, passages: [6, 6], read: 8, turn: 'first' },
-])('$what', ({ due, passages = [], reviewed = 0, read = 0, turn }) => {
-  expect(turnOfReviews({ due, passages: passagesOf(...passages), reviewed, read }, 10)).toBe(turn)
+])('$what', ({ turn, passages = [], reviewed = 0, practised = reviewed, ...counts }) => {
+  const { due, read = 0, days: daysOfReviews = 0 } = counts
+  const reviews = {
+    due,
+    passages: passagesOf(...passages),
+    reviewed,
+    read,
+    practised,
+    daysOfReviews,
+  }
+  expect(turnOfReviews(reviews, 10)).toBe(turn)
 })
 
 test.each([

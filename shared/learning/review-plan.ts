@@ -10,6 +10,8 @@ export const passageQuestionsPerDay = 10
 
 const fewestNew = 3
 
+const [fewestDaysOfReviews, mostDaysOfReviews] = [2, 5]
+
 /**
  * The number of new questions for a day. Since each brings more reviews, there are fewer while more reviews
  * wait than a day has room for: half as many if these would fill another game.
@@ -35,10 +37,22 @@ export interface DueReviews {
   readonly reviewed: number
   /** The number of questions about passages that were answered, also about new ones. */
   readonly read: number
+  /** The number of different questions answered today, reviewed ones included. */
+  readonly practised: number
+  /** On how many of the last days with practice nothing new was asked. */
+  readonly daysOfReviews: number
 }
 
-/** Whether so few reviews are due that new questions come first. A game of two questions is none. */
+/** Whether so few reviews are due that new questions fill up their game. */
 const areFew = (due: number, gameSize: number) => due < gameSize / 2
+
+/**
+ * Whether new questions have their turn although many reviews are due. Otherwise, who has time for one game a
+ * day would hardly see any. The more reviews wait, the more days belong to them.
+ */
+const isTimeForNew = ({ due, daysOfReviews }: DueReviews, gameSize: number) =>
+  daysOfReviews >= mostDaysOfReviews ||
+  daysOfReviews >= Math.max(due / gameSize, fewestDaysOfReviews)
 
 /** The passages among the due questions that the big button still offers today. */
 export function passagesForToday<T extends Passage>(
@@ -57,11 +71,18 @@ export function passagesForToday<T extends Passage>(
 
 /** When the big button offers the reviews of today: before new questions, after them, or not any more. */
 export function turnOfReviews(reviews: DueReviews, gameSize: number) {
-  const { due, reviewed, passages } = reviews
+  const { due, reviewed, passages, practised } = reviews
   const asked =
     due - countQuestions(passages) + passagesForToday(passages, reviews, gameSize).length
   if (asked === 0 || reviewed >= reviewsPerDay) return 'over'
-  return areFew(due, gameSize) ? 'last' : 'first'
+  if (areFew(due, gameSize)) return 'last'
+  return practised === reviewed && isTimeForNew(reviews, gameSize) ? 'last' : 'first'
+}
+
+/** How many reviews of a day are left over when the others fill whole games. */
+export function leftOver({ due, reviewed }: DueReviews, gameSize: number) {
+  const left = (due + reviewed) % gameSize
+  return areFew(left, gameSize) ? left : 0
 }
 
 /**

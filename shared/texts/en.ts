@@ -220,6 +220,7 @@ export const en = {
   emptyPassed: 'Questions appear here when you have answered them correctly three times',
   emptyBookmarks: 'Questions that you bookmark appear here',
   emptyIgnored: 'Questions that you ignore appear here',
+  allIgnored: 'You ignore all questions of this topic',
   emptyOwnTopics: 'Topics and cards that you make yourself appear here',
   emptyNotebook: 'Texts that learners write appear here',
   emptyFolder: 'There are no topics here yet',
@@ -578,6 +579,7 @@ export const en = {
     'Based on your study history, a daily review calendar is scheduled in order to optimize your memorization ',
   hintQuestionToday:
     'Click to practice the questions scheduled for you today, based on your study history',
+  hintNewQuestions: 'Tap here to learn something new',
   hintFlashcard: 'Thousands of flashcards that help you remember terms and vocabulary very quickly',
   hintSettingGame: 'You can change the practice settings and select your favorite game types',
   hintPracticeButton: 'Practicing with multiple modes will make your study more efficient',

@@ -222,6 +222,7 @@ export const fr: Messages = {
   emptyPassed: 'Les questions apparaissent ici après trois réponses correctes',
   emptyBookmarks: 'Les questions que vous marquez apparaissent ici',
   emptyIgnored: 'Les questions que vous ignorez apparaissent ici',
+  allIgnored: 'Vous ignorez toutes les questions de ce sujet',
   emptyOwnTopics: 'Les sujets et les cartes que vous créez apparaissent ici',
   emptyNotebook: 'Les textes que les utilisateurs écrivent apparaissent ici',
   emptyFolder: 'Il n’y a pas encore de sujets ici',
@@ -585,6 +586,7 @@ export const fr: Messages = {
     'Vos révisions de chaque jour sont planifiées d’après vos résultats, afin que vous reteniez le plus possible',
   hintQuestionToday:
     'Touchez ici pour répondre aux questions prévues aujourd’hui, d’après vos résultats',
+  hintNewQuestions: 'Touchez ici pour apprendre quelque chose de nouveau',
   hintFlashcard: 'Des milliers de cartes pour retenir très vite les termes et le vocabulaire',
   hintSettingGame:
     'Vous pouvez modifier les réglages de l’entraînement et choisir vos types de jeux préférés',

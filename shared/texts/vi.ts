@@ -222,6 +222,7 @@ export const vi: Messages = {
   emptyPassed: 'Các câu bạn trả lời đúng 3 lần sẽ nằm ở đây',
   emptyBookmarks: 'Các câu bạn đánh dấu sẽ nằm ở đây',
   emptyIgnored: 'Các câu bạn bỏ qua sẽ nằm ở đây',
+  allIgnored: 'Bạn đã bỏ qua tất cả câu hỏi của chủ đề này',
   emptyOwnTopics: 'Các chủ đề và thẻ bạn tự tạo sẽ nằm ở đây',
   emptyNotebook: 'Các bài do người học viết sẽ nằm ở đây',
   emptyFolder: 'Chưa có chủ đề nào ở đây',
@@ -577,6 +578,7 @@ export const vi: Messages = {
     'Dựa trên lịch sử luyện tập, chúng tôi sẽ đề xuất nội dung học mỗi ngày để tối ưu hoá việc học của bạn',
   hintQuestionToday:
     'Nhấn vào đây để luyện tập các câu hỏi dành cho bạn hôm nay, dựa trên lịch sử học tập của bạn',
+  hintNewQuestions: 'Nhấn vào đây để học điều mới',
   hintFlashcard:
     'Hàng ngàn câu hỏi sẽ giúp bạn học và nhớ các khái niệm và từ vựng một cách hiệu quả',
   hintSettingGame:

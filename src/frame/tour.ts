@@ -58,19 +58,25 @@ class Tour extends Dialog<boolean> {
     this.place()
   }
 
-  /** Leaves the element light, and puts the hint on the side that has more room. */
+  /**
+   * Leaves the element light, and puts the hint on the side that has more room. On low screens, this covers a
+   * part of the element.
+   */
   private place() {
     if (!this.shown) return
-    const { left, top, width, height } = this.shown.getBoundingClientRect()
-    const isAbove = top + height / 2 > innerHeight / 2
+    const { left, top, width, bottom } = this.shown.getBoundingClientRect()
+    const isAbove = top + bottom > innerHeight
     this.toggleAttribute('above', isAbove)
+    const room = 6 * Number.parseFloat(getComputedStyle(document.documentElement).fontSize)
+    const first = isAbove ? Math.max(top, room) : top
+    const last = isAbove ? bottom : Math.min(bottom, innerHeight - room)
     const lengths = {
       left,
-      top,
+      top: first,
       width,
-      height,
+      height: last - first,
       middle: left + width / 2,
-      taken: isAbove ? innerHeight - top : top + height,
+      taken: isAbove ? innerHeight - first : last,
     }
     for (const [name, length] of Object.entries(lengths)) {
       this.style.setProperty(`--${name}`, `${length}px`)
@@ -184,6 +190,39 @@ class Tour extends Dialog<boolean> {
       :host([above]) svg {
         transform: scaleY(-1);
       }
+      /* On phones held sideways, the buttons stand beside the hint, since there is little room below it. */
+      @media (max-height: 30rem) and (orientation: landscape) {
+        dialog[open] {
+          flex-direction: row;
+          align-items: flex-start;
+          justify-content: center;
+        }
+        :host([above]) dialog[open] {
+          align-items: flex-end;
+          justify-content: center;
+        }
+        .content {
+          max-height: 100%;
+        }
+        p {
+          display: grid;
+          align-items: center;
+          min-height: var(--touch);
+        }
+        :host([above]) .content {
+          order: 0;
+        }
+        svg {
+          display: none;
+        }
+        footer {
+          flex-wrap: nowrap;
+          padding: var(--space-3) var(--space-4);
+        }
+        footer > * {
+          flex: none;
+        }
+      }
     `,
   ]
 }
@@ -201,7 +240,7 @@ function findShown(selector: string, root: ParentNode = document): HTMLElement |
 
 function isShown(element: HTMLElement) {
   const { left, right, height } = element.getBoundingClientRect()
-  return height > 0 && left < innerWidth && right > 0 && element.checkVisibility()
+  return height > 0 && left < innerWidth && right > 0
 }
 
 declare global {

@@ -116,10 +116,13 @@ export class BoxTable extends SyncedTable<MyCardData> {
     return (await this.marked()).find(marks => hasMark(marks, cardId)) ?? own
   }
 
-  /** Sets or removes a mark. A bookmark removes the ignore mark, and the reverse. */
-  async toggle(mark: MarkName, cardId: Id, parentId: Id, database: number): Promise<void> {
+  /**
+   * Sets or removes a mark. A bookmark removes the ignore mark, and the reverse. Returns whether the card
+   * is now ignored and wasn't before, or the reverse.
+   */
+  async toggle(mark: MarkName, cardId: Id, parentId: Id, database: number): Promise<boolean> {
     const toggled = mark === 'bookmarked' ? toggleBookmark : toggleIgnored
-    await this.owner.turns.take(async () => {
+    const isChanged = await this.owner.turns.take(async () => {
       const before = await this.marksOfCard(cardId, parentId)
       const lastUpdate = laterThan(before.lastUpdate)
       const after = MyCardData.copy(toggled(before, cardId, 0), { lastUpdate, database })
@@ -127,8 +130,10 @@ export class BoxTable extends SyncedTable<MyCardData> {
         this.store.saving([after]),
         this.savingWaiting(this.waitingMarks(before, after)),
       )
+      return before.cardIgnores.length !== after.cardIgnores.length
     })
     this.send()
+    return isChanged
   }
 
   /** The changes to store when cards get new ids, and possibly a new topic. Call within a turn. */

@@ -12,6 +12,9 @@ import { type CardProgressTable, isPractised } from './card-progress'
 
 const zonesId = 'time zones'
 
+/** How many days before today determine whether something new has its turn. */
+const daysBefore = 14
+
 /**
  * Days are stored with the midnight of the time zone in which the learner was. Their id has the date, so
  * it stays the same elsewhere.
@@ -75,11 +78,11 @@ export class DayTable extends SummedTable<CardDaily> {
     return new Map([...due].filter(([day]) => day >= first))
   }
 
-  /** How many questions were reviewed on a day. */
-  async reviewed(date: number): Promise<number> {
-    const { userId, appId } = this.owner
-    const [day] = await this.load('id = ?', [newCardDaily(userId, appId, date).id!])
-    return day?.cardNumsStudied ?? 0
+  /** How many questions were reviewed on each day around two midnights. */
+  private async reviewed(first: number, last: number): Promise<Map<number, number>> {
+    const { appId } = this.owner
+    const near = await this.load(`appId = ? AND ${isNear}`, [appId, ...around(first, last)])
+    return new Map(near.map(inThisZone).map(({ date, cardNumsStudied }) => [date, cardNumsStudied]))
   }
 
   /** The records of single days, given by their midnights. */
@@ -92,13 +95,24 @@ export class DayTable extends SummedTable<CardDaily> {
 
   async today(): Promise<DueReviews> {
     const today = Day.start(Date.now())
-    const [due, passages, reviewed, read] = await Promise.all([
+    const first = Day.add(today, -daysBefore)
+    const [due, passages, reviewed, read, practised] = await Promise.all([
       this.reviews(today, today),
       this.progress.duePassages(Day.add(today, 1)),
-      this.reviewed(today),
+      this.reviewed(first, today),
       this.progress.countRead(today),
+      this.practised(first, today),
     ])
-    return { due: due.get(today) ?? 0, passages, reviewed, read }
+    const before = [...practised].filter(([day]) => day < today).reverse()
+    const hadNew = before.findIndex(([day, count]) => count > (reviewed.get(day) ?? 0))
+    return {
+      due: due.get(today) ?? 0,
+      passages,
+      reviewed: reviewed.get(today) ?? 0,
+      read,
+      practised: practised.get(today) ?? 0,
+      daysOfReviews: hadNew < 0 ? before.length : hadNew,
+    }
   }
 
   /** Records that the learner opened the review of a day. */
@@ -211,12 +225,13 @@ export class DayTable extends SummedTable<CardDaily> {
   }
 
   /**
-   * Fetches the days that have unsent changes, and today, whose completed reviews determine what is
-   * left to do. All other days are fetched when they are shown.
+   * Fetches the days that have unsent changes, and the last ones, whose completed reviews determine what
+   * is left to do today. All other days are fetched when they are shown.
    */
   protected override async pull() {
     const changed = await this.stored(await this.loadWaiting())
-    const dates = [Day.start(Date.now()), ...changed.map(({ date }) => date)]
+    const today = Day.start(Date.now())
+    const dates = [Day.add(today, -daysBefore), today, ...changed.map(({ date }) => date)]
     return this.fetch(Math.min(...dates), Math.max(...dates))
   }
 

@@ -6,7 +6,9 @@ import {
   type GameChanges,
   type GameLog,
   type Learner,
+  learntPercent,
 } from '../../../shared/learning/game-log'
+import { afterVisit, countCards } from '../../../shared/learning/topics'
 import { isAdmin } from '../../../shared/people/users'
 import {
   type Card,
@@ -88,8 +90,26 @@ export const practice = {
     )
   },
 
-  toggleMark: ({ id, parentId, database }: Card, mark: MarkName) =>
-    learner().boxes.toggle(mark, id!, parentId!, database),
+  async toggleMark(card: Card, mark: MarkName) {
+    const { id, parentId, database } = card
+    const isOtherTotal = await learner().boxes.toggle(mark, id!, parentId!, database)
+    if (isOtherTotal) await practice.recount(card)
+  },
+
+  /** Updates how much of a card's topic is learnt. */
+  async recount({ topicId, parentId }: Card) {
+    const { owner, progress, topics } = learner()
+    const [topic] = await loadTopics([topicId ?? parentId!])
+    if (!topic) return
+    const lists = await loadCardLists([topic])
+    const boxes = await learner().boxes.sort(lists)
+    const known = await progress.ofCards(lists.flatMap(({ cardIds }) => cardIds))
+    const percent = learntPercent(countCards(topic), boxes, known)
+    if (percent === (topic.progress?.progress ?? 0)) return
+    const name = displayName()
+    const after = afterVisit(topic, { id: owner.userId, name }, owner.appId, percent)
+    await topics.save({ ...after, viewNum: topic.progress?.viewNum ?? 0 })
+  },
 
   /** The note on this device, or else the service's. */
   async loadNote(card: Card) {
@@ -138,10 +158,10 @@ export const practice = {
     const lists = withAnswered(await loadCardLists(topics), answers)
     // The progress of a topic with passages depends on all of its passages.
     const beside = answers.some(({ isPart }) => isPart) ? lists.flatMap(list => list.cardIds) : []
-    const [sorted, progressOf] = await Promise.all([
-      boxes.sort(lists),
-      progress.ofCards([...answers.map(({ cardId }) => cardId), ...beside]),
-    ])
+    const sorted = await boxes.sort(lists)
+    const ignored = cardIdsIn('ignored', sorted)
+    const answered = answers.map(({ cardId }) => cardId)
+    const progressOf = await progress.ofCards([...answered, ...beside, ...ignored])
     return {
       userName: displayName(),
       settings: settings(),

@@ -50,21 +50,18 @@ export async function cardsToReview(
 }
 
 /**
- * Splits the reviews into games of equal length, so that no game has only a few leftover questions. Each passage
- * comes with short questions, as long as there are any.
+ * Splits the reviews into games of `most` questions. Each passage comes with short questions, as long as there
+ * are any. Only a longer passage makes a longer game.
  */
 function* gamesOf(short: readonly CardProgress[], passages: readonly DuePassage[], most: number) {
-  const all = short.length + countQuestions(passages)
-  const size = Math.ceil(all / Math.ceil(all / most))
   const left = { short: [...short], passages: [...passages] }
   while (left.short.length || left.passages.length) {
     const own = left.passages.splice(0, 1)
-    const cards = left.short.splice(0, Math.max(size - countQuestions(own), 0))
-    if (!left.passages.length && left.short.length < size / 2) cards.push(...left.short.splice(0))
+    const cards = left.short.splice(0, Math.max(most - countQuestions(own), 0))
     while (
       !left.short.length &&
       left.passages.length &&
-      cards.length + countQuestions([...own, left.passages[0]!]) <= size
+      cards.length + countQuestions([...own, left.passages[0]!]) <= most
     ) {
       own.push(left.passages.shift()!)
     }

@@ -2,15 +2,19 @@ import { Day } from '../../../shared/basics/day'
 import {
   countQuestions,
   type DueReviews,
+  leftOver,
   newPerDay,
   reviewsPerDay,
   turnOfReviews,
 } from '../../../shared/learning/review-plan'
+import { ownerOf } from '../../../shared/questions/kinds/kinds'
+import type { Card } from '../../../shared/records'
 import { text } from '../../../shared/texts'
 import { goTo, type Place } from '../../core/places'
 import { settings } from '../../core/settings'
 import { ui } from '../../core/ui'
 import { learner } from '../../data/learner/learner'
+import { practice } from '../../data/study/practice'
 import { cardsToReview } from '../../data/study/reviews'
 import { isFirstVisit } from '../../data/sync/databases'
 import { network } from '../../device/network'
@@ -19,34 +23,34 @@ import { questionCount } from './prepare'
 
 /** The learner's progress today. */
 export interface Today extends Omit<DueReviews, 'passages'> {
-  /** The number of different questions answered today, reviewed ones included. */
-  practised: number
   /** How many questions besides reviews the day asks for. */
   goal: number
   /** What the day asks for next. */
   step: 'review' | 'learn' | 'done'
   /** The due reviews that are too many for today. They wait in the calendar. */
   rest: number
+  /** Whether so few reviews are due that the next game of new questions takes them along. */
+  takesAlong: boolean
 }
 
 export async function loadToday(): Promise<Today> {
   if (isFirstVisit()) return countFirst()
-  const { days } = learner()
-  const start = Day.start(Date.now())
-  const [reviews, practised] = await Promise.all([days.today(), days.practised(start, start)])
-  return planDay(reviews, practised.get(start))
+  return planDay(await learner().days.today())
 }
 
-export function planDay(reviews: DueReviews, practised = 0): Today {
-  const { due, read, reviewed, passages } = reviews
+export function planDay(reviews: DueReviews): Today {
+  const { due, passages, practised, reviewed } = reviews
   const usual = questionCount(settings())
   const short = due - countQuestions(passages)
-  const goal = newPerDay(usual, Math.max(short + reviewed - reviewsPerDay, 0))
+  const left = leftOver(reviews, usual)
+  const goal = newPerDay(usual - left, Math.max(short + reviewed - reviewsPerDay, 0))
   const turn = turnOfReviews(reviews, usual)
   const isLearnt = practised - reviewed >= goal
   const isReview = turn === 'first' || (turn === 'last' && isLearnt)
   const step = isReview ? 'review' : isLearnt ? 'done' : 'learn'
-  return { due, read, reviewed, practised, goal, step, rest: turn === 'over' ? due : 0 }
+  const { passages: _, ...counts } = reviews
+  const takesAlong = step === 'learn' && turn === 'last' && due > 0 && due <= left
+  return { ...counts, goal, step, rest: turn === 'over' ? due : 0, takesAlong }
 }
 
 /** On a first visit, nothing is due yet. */
@@ -57,7 +61,7 @@ async function countFirst(): Promise<Today> {
     ({ cardType, history }) => cardType !== 1 && history.length > 0,
   ).length
   const read = records.filter(({ cardType }) => cardType === -1).length
-  return planDay({ due: 0, passages: [], reviewed: 0, read }, practised)
+  return planDay({ due: 0, passages: [], reviewed: 0, read, practised, daysOfReviews: 0 })
 }
 
 /**
@@ -70,6 +74,14 @@ export async function reviewOf(previous: Place, day?: number): Promise<Place<'ga
   const cardIds = await cardsToReview(date, questionCount(settings()), playableNow)
   if (!cardIds.size) return undefined
   return { name: 'game', mode: 'practice', source: 'CALENDAR', cardIds, previous }
+}
+
+/** The short questions among the few reviews that a game of new questions takes along. */
+export async function reviewsToTakeAlong({ takesAlong }: Today): Promise<Card[]> {
+  if (!takesAlong) return []
+  const cardIds = await cardsToReview(undefined, questionCount(settings()), playableNow)
+  const game = { mode: 'practice', source: 'CALENDAR', cardIds } as const
+  return (await practice.loadGameCards(game, 0)).filter(card => !ownerOf(card))
 }
 
 /**

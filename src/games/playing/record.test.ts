@@ -216,6 +216,26 @@ describe('a recorded game', () => {
     expect(await boxes()).toMatchObject({ cardBox2: [], cardIgnores: ['0'] })
   })
 
+  test('counts a topic without its ignored cards, and takes no finished level away for them', async () => {
+    const ignore = (id: number) =>
+      practice.toggleMark(card(id, { parentId: '10', topicId: '1' }), 'ignored')
+    const percent = async () => (await loadTopics(['1']))[0]?.progress
+    const five = logOf([0, 1, 2, 3, 4].map(id => [id, true]))
+    await practice.record(five)
+    await practice.record({ ...five, id: newUuid() })
+    expect(await percent()).toMatchObject({ progress: 50, viewNum: 2 })
+    await ignore(0)
+    expect(await percent()).toMatchObject({ progress: 50 })
+    for (const id of [5, 6, 7, 8]) await ignore(id)
+    expect(await percent()).toMatchObject({ progress: 83, passed: 0 })
+    await ignore(9)
+    expect(await percent()).toMatchObject({ progress: 100, passed: 1, lastChildCardNum: 10 })
+    await practice.record(logOf([[1, true]]))
+    expect(await percent()).toMatchObject({ progress: 100, passed: 1, viewNum: 3 })
+    await ignore(9)
+    expect(await percent()).toMatchObject({ progress: 83, passed: 0 })
+  })
+
   test('keeps the questions of a passage apart, and counts them', async () => {
     const [passage] = logOf([[0, false]]).answers as [Answer]
     const parts = [true, false, true, true].map((right, index): Answer => {
@@ -231,8 +251,12 @@ describe('a recorded game', () => {
     ])
     const today = Day.start(noon)
     expect(await learner().days.practised(today, today)).toEqual(new Map([[today, 4]]))
-    const [{ progress } = topic] = await loadTopics(['1'])
-    expect(progress?.progress).toBe(7)
+    const percent = async () => (await loadTopics(['1']))[0]?.progress?.progress
+    expect(await percent()).toBe(7)
+    for (const id of [1, 2, 3, 4, 5]) {
+      await practice.toggleMark(card(id, { parentId: '10', topicId: '1' }), 'ignored')
+    }
+    expect(await percent()).toBe(15)
   })
 
   test('files a bad score under the topic alone', async () => {

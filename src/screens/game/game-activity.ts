@@ -244,13 +244,16 @@ export class GameActivity extends Activity<'game'> {
   }
 
   private showResult({ round, seconds, recorded: { before, changes } }: Ended) {
-    const { topic, source } = this.place
-    const [first, ...others] = before.topics
+    const { topic, topics = [], source } = this.place
+    const own = before.topics.filter(played => topics.some(({ id }) => id === played.topic.id))
+    // Reviews of other topics that came along don't change what the game was about.
+    const about = own.length ? own : before.topics
+    const [first, ...others] = about
     goTo({
       name: 'result',
       previous: previousOf(this.place),
       topic,
-      topics: before.topics.map(played =>
+      topics: about.map(played =>
         Topic.copy(played.topic, {
           progress: changes.topics.find(({ topicId }) => topicId === played.topic.id),
         }),

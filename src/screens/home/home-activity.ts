@@ -16,7 +16,6 @@ import { learner } from '../../data/learner/learner'
 import { preferences, storedNumber } from '../../device/preferences'
 import { sounds } from '../../device/sounds'
 import { shareApp } from '../../device/store'
-import { practise } from '../../frame/open-topic'
 import { isTutorialNew } from '../../frame/tutorial-hint'
 import { loadToday, planDay, review } from '../../games/asking/today'
 import { fill } from '../../widgets/tell'
@@ -25,7 +24,7 @@ import { TopicListActivity } from '../folder/topic-list-activity'
 import type { HomeExtras } from './home-extras'
 import { HomeView, hasExtras } from './home-view'
 import { lastHome } from './last-home'
-import { type Found, findTopics, type Next, nextTopic, pathOf } from './next-topic'
+import { type Found, findTopics, gameOf, type Next, nextTopic, pathOf } from './next-topic'
 
 /** The shelves of the last visit, which are shown until the new data has loaded. */
 const lastShelves = perEdition((): { shelves: readonly Shelf[]; selected: number } => ({
@@ -77,7 +76,8 @@ export class HomeActivity extends TopicListActivity<'home'> {
     if (this.signal.aborted) return
     await showTour('home', [
       { target: 'app-icon-button[icon="calendar"]', hint: 'hintCalendar' },
-      { target: 'app-next-step', hint: 'hintQuestionToday' },
+      { target: '[data-step="review"]', hint: 'hintQuestionToday' },
+      { target: '[data-step="learn"]', hint: 'hintNewQuestions' },
       { target: 'app-topic-item', hint: 'tutorialOpenTopic' },
     ])
   }
@@ -94,7 +94,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
   protected override bindEvents() {
     super.bindEvents()
     this.when('tab-selected', position => this.select(position))
-    this.when('go-on', next => this.goOn(next))
+    this.when('go-on', next => attempt(() => this.goOn(next)))
     this.when('review-due', () => attempt(() => this.review()))
     this.when('search', words => this.search(words))
     this.when('calendar', () => goTo({ name: 'calendar', previous: this.place }))
@@ -221,7 +221,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
   /** If the list contains the vocabulary, that is opened when everything else was asked, in all packages. */
   protected override async more(folder: Topic, topics: readonly Topic[]) {
     const { today } = this.view
-    const next = await nextTopic(folder, topics, today)
+    const next = await (this.extras?.nextTest(folder, today) ?? nextTopic(folder, topics, today))
     const words = topics.find(({ id }) => id === vocabularyId)
     if (next || !words || (await this.extras?.nextPackage(today))) return { next }
     try {
@@ -234,10 +234,12 @@ export class HomeActivity extends TopicListActivity<'home'> {
     }
   }
 
-  private goOn(next: Next) {
-    const { topic, parent, cards } = next
+  private async goOn(next: Next) {
+    sounds.play('SFX_Play.mp3')
+    const game = await gameOf(next, this.view.today)
+    if (this.signal.aborted) return
     if (next === this.view.onward) this.rememberTab(this.extras!.openPackageOf(next))
-    practise([topic], this.place, parent, 'practice', cards)
+    goTo({ name: 'game', ...game, previous: this.place })
   }
 
   /** Reviews that can't be asked now are hidden, so that they don't block new questions. */
@@ -246,7 +248,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
     const { today } = this.view
     const hasBegun = await review(this.place, this.signal)
     if (hasBegun || !today) return
-    this.view.today = planDay({ ...today, due: 0, passages: [] }, today.practised)
+    this.view.today = planDay({ ...today, due: 0, passages: [] })
   }
 
   private async search(words: string) {

@@ -1,7 +1,7 @@
 import { EditionConfig } from '../../../shared/editions/config'
 import { hasExamScore } from '../../../shared/learning/exam-scores'
 import { speaking } from '../../../shared/learning/settings'
-import { byPriority } from '../../../shared/learning/topics'
+import { byPriority, isOwn } from '../../../shared/learning/topics'
 import { type ScoreData, Topic, UserSetting } from '../../../shared/records'
 import { TopicType } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
@@ -25,7 +25,7 @@ import { startJob } from '../../widgets/dialogs/loading'
 import { chooseOption } from '../../widgets/dialogs/option-sheet'
 import { type ExtrasLook, extrasOf } from './home-parts'
 import type { HomeView } from './home-view'
-import { type Next, nextInTurn } from './next-topic'
+import { examParts, type Next, nextInTurn } from './next-topic'
 
 /** The home screen, as far as the extras need it. */
 interface Home {
@@ -87,6 +87,14 @@ export class HomeExtras {
       const page = await tipsPage(id)
       if (page) this.tips.set(id!, page)
     }
+  }
+
+  /** The next test of the exam. Nothing if the tab or the chosen package isn't part of it. */
+  nextTest(tab: Topic, today?: Today): Promise<Next | undefined> | undefined {
+    const { chosen } = this
+    if (!chosen || isOwn(tab) || tab.type === TopicType.vocabulary) return undefined
+    const parts = examParts([chosen, ...this.packages.filter(one => one !== chosen)])
+    return parts.includes(chosen) ? nextInTurn(parts, today) : undefined
   }
 
   /** The next new questions outside of the chosen package: those of the packages that follow it. */

@@ -33,8 +33,9 @@ import {
 } from '../../games/playing/round'
 import { seeded } from '../../games/testing/fixtures'
 import { openMemoryDatabases } from '../../storage/memory'
-import { bigStep, findTopics, nextInTurn, nextTopic } from './next-topic'
+import { bigStep, examParts, findTopics, gameOf, nextInTurn, nextTopic } from './next-topic'
 
+const zone = process.env.TZ
 const home: Place = { name: 'home' }
 const root = Topic.create({ id: '1', name: 'Practice', database: 2 })
 
@@ -80,13 +81,17 @@ beforeEach(() => {
   vi.spyOn(preferences, 'set').mockResolvedValue()
 })
 afterEach(() => {
+  process.env.TZ = zone
   vi.restoreAllMocks()
   vi.useRealTimers()
 })
 
-/** What home offers: the topics of its tab, then those of the folders that follow it. */
+/** What home offers: the parts of an exam in turns, or the topics of its tab; then the folders that follow. */
 async function nextOf(tab: Topic, others: readonly Topic[], today: Today) {
-  const next = await nextTopic(tab, await loadChildTopics(tab), today)
+  const parts = others.length ? examParts(await loadRootTopics()) : []
+  const next = parts.length
+    ? await nextInTurn(parts, today)
+    : await nextTopic(tab, await loadChildTopics(tab), today)
   return next ?? nextInTurn(others, today)
 }
 
@@ -96,9 +101,7 @@ async function bigGame(tab: Topic, ...others: Topic[]): Promise<GameOptions | un
   const next = await nextOf(tab, others, today)
   const step = bigStep(today, next)
   if (step === 'review') return reviewOf(home)
-  if (step !== 'learn') return undefined
-  const { cards, parent, topic } = next!
-  return { mode: 'practice', source: 'TOPIC', topic: parent, topics: [topic], cards }
+  return step === 'learn' ? gameOf(next!, today) : undefined
 }
 
 function verdictOn(question: Question, isRight: () => boolean): Verdict {
@@ -157,9 +160,9 @@ test('a month of tapping the big button reviews all that is due, and leads throu
 
       expect(cards.size).toBeGreaterThan(0)
       for (const { id, topicName } of cards) {
-        // Due cards come first, unless they are too few for a game. No card is repeated before it is due.
-        const isReview = dueNow.size >= 5 || !game.cards
-        expect(isReview ? dueNow.has(id) : !met.has(id!), `card ${id} on day ${day}`).toBe(true)
+        // Due cards come first. New ones fill up the game if few are due, and no card is repeated before it is.
+        const isExpected = dueNow.has(id) || (dueNow.size < 5 && !met.has(id!))
+        expect(isExpected, `card ${id} on day ${day}`).toBe(true)
         met.set(id!, met.get(id!) ?? topicName)
         seenToday.add(id!)
       }
@@ -173,14 +176,17 @@ test('a month of tapping the big button reviews all that is due, and leads throu
 interface Learner {
   knowledge: number
   isAway?: (day: number) => boolean
+  gamesADay?: number
+  timeZone?: string
 }
 
 /** Lets a learner follow the big button in the evenings of these days. */
 async function* evenings(
   days: number,
-  { knowledge, isAway }: Learner,
+  { knowledge, isAway, gamesADay = 99, timeZone }: Learner,
   ...tabs: [Topic, ...Topic[]]
 ) {
+  if (timeZone) process.env.TZ = timeZone
   vi.spyOn(notifications, 'areHere', 'get').mockReturnValue(true)
   const reminders = vi.spyOn(notifications, 'replaceAll').mockResolvedValue()
   const random = seeded(5)
@@ -204,6 +210,7 @@ async function* evenings(
     const games: { game: GameOptions; questions: Question[] }[] = []
     for (let game = await bigGame(...tabs); game; game = await bigGame(...tabs)) {
       games.push({ game, questions: await play(game, knowledge, random) })
+      if (games.length === gamesADay) break
     }
     await updateReminders(learner().days, new AbortController().signal)
     yield { day, due, games }
@@ -212,11 +219,12 @@ async function* evenings(
 
 const content = packAll(readFiles(sourceFolder))
 
-/** The number of answered questions: those of passages, and the cards of all others. */
-const countAsked = (questions: readonly Question[]) =>
-  questions
-    .map(question => (question.kind === 'passage' ? question.parts : cardsOf(question)))
-    .reduce((sum, { length }) => sum + length, 0)
+/** The cards of the answered questions. A passage stands there once for each of its questions. */
+const askedIn = (questions: readonly Question[]) =>
+  questions.flatMap(question =>
+    question.kind === 'passage' ? question.parts.map(() => question.card) : cardsOf(question),
+  )
+const countAsked = (questions: readonly Question[]) => askedIn(questions).length
 
 test.each<[string, Learner]>([
   [
@@ -224,6 +232,8 @@ test.each<[string, Learner]>([
     { knowledge: 0.55, isAway: day => day > 11 && day < 33 },
   ],
   ['has time at weekends', { knowledge: 0.8, isAway: day => day % 7 < 5 }],
+  ['lives in Berlin', { knowledge: 0.8, timeZone: 'Europe/Berlin' }],
+  ['lives in Beirut', { knowledge: 0.8, timeZone: 'Asia/Beirut' }],
 ])(
   'who %s is told the same number everywhere, and learns something new each time',
   async (_, who) => {
@@ -233,11 +243,11 @@ test.each<[string, Learner]>([
     const subjects = await loadChildTopics(tab!)
     const visits = new Set<Topic>()
     for await (const { day, due, games } of evenings(40, who, tab!)) {
-      const isNew = ({ game }: (typeof games)[number]) => game.cards !== undefined
-      const reviewed = countAsked(games.filter(one => !isNew(one)).flatMap(one => one.questions))
+      const asked = askedIn(games.flatMap(({ questions }) => questions))
+      const reviewed = asked.filter(({ progress }) => progress).length
       expect(reviewed, `reviews on day ${day}`).toBeGreaterThanOrEqual(Math.min(due, 20))
       expect(reviewed, `reviews on day ${day}`).toBeLessThan(reviewsPerDay + 10)
-      expect(games.some(isNew), `new questions on day ${day}`).toBe(true)
+      expect(asked.length, `new questions on day ${day}`).toBeGreaterThan(reviewed)
       for (const { topics: [topic] = [] } of games.map(one => one.game)) {
         const subject = subjects.find(
           ({ id, childrentTopics }) =>
@@ -264,25 +274,29 @@ test('a month of English has only few passages a day, among short questions', as
     expect(countAsked(passages), `questions about passages on day ${day}`).toBeLessThan(25)
     const short = asked.flatMap(cardsOf).length - passages.length
     expect(short, `short questions on day ${day}`).toBeGreaterThan(7)
-    expect(countAsked(asked), `questions on day ${day}`).toBeLessThan(50)
+    expect(countAsked(asked), `questions on day ${day}`).toBeLessThan(55)
   }
   expect(read.size).toBeGreaterThan(8)
 }, 60_000)
 
+/** Opens the exam for a learner, and returns its packages. */
+async function openExam() {
+  onTestFinished(useEdition(listening))
+  useSettings()
+  useDatabases(await openMemoryDatabases(packAll(readFiles(`content/${listening.contentFolder}`))))
+  beginAsGuest('guest')
+  const [heard, read, words] = await loadRootTopics()
+  return [heard!, read!, words!] as const
+}
+
 test.each([0.95, 0.55])(
-  'who knows %d of an exam meets both halves in two weeks',
+  'who knows %d of an exam meets all of its tests in two weeks',
   async knowledge => {
-    onTestFinished(useEdition(listening))
-    useSettings()
-    useDatabases(
-      await openMemoryDatabases(packAll(readFiles(`content/${listening.contentFolder}`))),
-    )
-    beginAsGuest('guest')
-    const [heard, read, words] = await loadRootTopics()
-    const tests = findTopics([heard!, read!], '').map(({ topic }) => topic.id)
+    const tabs = await openExam()
+    const tests = findTopics(tabs.slice(0, 2), '').map(({ topic }) => topic.id)
     const met = new Set<string>()
     const topics = new Set<string>()
-    for await (const { day, games } of evenings(14, { knowledge }, heard!, read!, words!)) {
+    for await (const { day, games } of evenings(14, { knowledge }, ...tabs)) {
       const asked = games.flatMap(({ questions }) => questions)
       const before = met.size
       for (const { id } of asked.flatMap(cardsOf)) met.add(id!)
@@ -291,6 +305,25 @@ test.each([0.95, 0.55])(
       expect(countAsked(asked), `questions on day ${day}`).toBeLessThan(60)
     }
     expect([...topics]).toEqual(expect.arrayContaining(tests))
+  },
+  60_000,
+)
+
+// Summer time begins within this month, in Beirut at midnight.
+test.each(['Europe/Berlin', 'Asia/Beirut'])(
+  'one game a day in %s leads through both halves of an exam, and often to something new',
+  async timeZone => {
+    const [heard, read, words] = await openExam()
+    const who = { knowledge: 0.8, gamesADay: 1, timeZone }
+    const newOn = new Map<number, Topic>()
+    for await (const { day, games } of evenings(31, who, heard, read, words)) {
+      const [{ game }] = games as [(typeof games)[number]]
+      if (game.cards) newOn.set(day, game.topics![0]!)
+    }
+    const halves = [...newOn.values()].map(({ name }) => findTopics([heard], name).length > 0)
+    expect(halves).toEqual(halves.map((_, index) => index % 2 === 0))
+    expect([...newOn.keys()].filter(day => day < 14).length).toBeGreaterThan(4)
+    expect(newOn.size).toBeGreaterThan(8)
   },
   60_000,
 )

@@ -56,7 +56,7 @@ export class NextStep extends LitElement {
   }
 
   private review(due: number) {
-    return html`<button class="big" @click=${() => tell(this, 'review-due')}>
+    return html`<button class="big" data-step="review" @click=${() => tell(this, 'review-due')}>
       <span class="texts">
         <small>${text('today')}</small>
         <strong>${text('questionsDueToday', due)}</strong>
@@ -69,7 +69,11 @@ export class NextStep extends LitElement {
   private topic(next: Next, isBig = false) {
     const { topic } = next
     const { levels, reached, percent } = standingIn(topic)
-    return html`<button class=${isBig ? 'big' : 'more'} @click=${() => tell(this, 'go-on', next)}>
+    return html`<button
+      class=${isBig ? 'big' : 'more'}
+      data-step=${isBig ? 'learn' : nothing}
+      @click=${() => tell(this, 'go-on', next)}
+    >
       <span class="texts">
         <small>${text(topic.progress ? 'continueButton' : 'startNow')}</small>
         <strong class="fits" style=${longestWord(topic.name)}>${topic.name}</strong>

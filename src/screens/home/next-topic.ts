@@ -8,11 +8,12 @@ import { hasLevels, isPassed, isReleased } from '../../../shared/learning/topics
 import { isJudged } from '../../../shared/questions/kinds/kinds'
 import type { Card, Topic } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
+import type { GameOptions } from '../../core/places'
 import { settings } from '../../core/settings'
 import { practice } from '../../data/study/practice'
 import { playableNow } from '../../games/asking/playable'
 import { questionsOf } from '../../games/asking/prepare'
-import type { Today } from '../../games/asking/today'
+import { reviewsToTakeAlong, type Today } from '../../games/asking/today'
 
 export interface Found {
   topic: Topic
@@ -48,6 +49,20 @@ export function bigStep(today: Today, next?: Next): Today['step'] {
   const isTooMuch = next?.isPassage && practised - reviewed >= goal / 2
   if (step !== 'learn' || (next && !isTooMuch)) return step
   return due > rest ? 'review' : 'done'
+}
+
+/** The game with these new questions. Tests and passages are asked alone. */
+export async function gameOf(next: Next, today?: Today): Promise<GameOptions> {
+  const { topic, parent, cards, isPassage } = next
+  const isAlone = !cards || isPassage || topic.examCardNum > 0
+  const reviews = !today || isAlone ? [] : await reviewsToTakeAlong(today)
+  return {
+    mode: 'practice',
+    source: 'TOPIC',
+    topic: parent,
+    topics: [topic],
+    cards: cards && [...cards, ...reviews],
+  }
 }
 
 /**
@@ -182,6 +197,18 @@ async function loadPlayable(topic: Topic, ids: Id[], count: number): Promise<Car
   if (!ids.length) return []
   const cards = await practice.loadCardsOf(topic, shuffled(ids).slice(0, count))
   return (await playableNow(cards)).filter(isJudged)
+}
+
+/**
+ * The packages with tests are parts of one exam. They take turns: the one in which the learner has begun the
+ * fewest tests comes first.
+ */
+export function examParts(packages: readonly Topic[]): Topic[] {
+  const tests = new Map(
+    packages.map(part => [part, topicsInside([part]).filter(({ topic }) => topic.examCardNum > 0)]),
+  )
+  const begun = (part: Topic) => tests.get(part)!.filter(({ topic }) => topic.progress).length
+  return packages.filter(part => tests.get(part)!.length).sort((a, b) => begun(a) - begun(b))
 }
 
 export const pathOf = ({ folders }: Found) => folders.map(({ name }) => name).join(' › ')

@@ -100,6 +100,9 @@ export class ResultActivity extends Activity<'result'> {
   private async review() {
     const { states, view } = this
     await fill(new QuestionPreview(), { states, topic: view.played, own: true }).show()
+    const { topic } = this
+    const progress = topic && (await learner().topics.ofTopics([topic.id!])).get(topic.id!)
+    if (progress) topic.progress = progress
     await Promise.all([this.countBoxes(), this.countToday()])
   }
 

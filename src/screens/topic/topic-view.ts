@@ -128,6 +128,9 @@ export class TopicView extends View {
         <app-button look="secondary" @click=${() => tell(this, 'bucket', 'all')}>${text('allQuestions')}</app-button>
       </app-empty>`
     }
+    if (this.counts?.ignored) {
+      return html`<app-empty icon="hide" .text=${text('allIgnored')}></app-empty>`
+    }
     return this.isMine
       ? html`<app-empty icon="cards" .text=${text('noCardsYet')}>
           <app-button icon="add" @click=${() => tell(this, 'add-card')}>${text('addCard')}</app-button>
