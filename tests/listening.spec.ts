@@ -78,7 +78,7 @@ test('the language and the content are asked once, and closing the question is a
   await page.keyboard.press('Escape')
   await expect(page.getByRole('dialog')).toHaveCount(0)
   await open(page)
-  await expect(button(page, /^Start now Photographs 1/)).toBeVisible()
+  await expect(button(page, /^Start now Photographs 1/).first()).toBeVisible()
   await page.waitForTimeout(500)
   await expect(page.getByRole('dialog')).toHaveCount(0)
 })
@@ -121,6 +121,8 @@ test('a test asks each question once, back and forth, and gives a score', async 
   await button(page, 'Home').tap()
   await expect(score(page).first()).toHaveText(total)
   expect(Number(total)).toBeGreaterThan(0)
+  // The other half of the exam has its turn, although its tests are in another package.
+  await expect(button(page, /^Start now Incomplete sentences 1/).first()).toBeVisible()
 
   await open(page)
   await expect(heading(page, 'Listening')).toBeVisible()

@@ -209,18 +209,13 @@ export function learntPercent(
   const ignored = boxes.flatMap(({ allCardIds, cardIgnores }) =>
     cardIgnores.filter(id => allCardIds.includes(id)),
   )
-  const before = ignored.flatMap(id => known.get(id) ?? [])
+  const knownBefore = ignored.flatMap(id => known.get(id) ?? [])
   const count = cardCount - ignored.length
   if (count <= 0) return cardCount > 0 ? 100 : 0
   if (cards.length > 0 && cards.every(({ cardType }) => cardType === 1)) {
     const learnt = cards.reduce((sum, { progress }) => sum + progress, 0)
-    return Math.trunc(
-      average(
-        learnt,
-        count,
-        before.map(({ progress }) => progress),
-      ),
-    )
+    const shares = knownBefore.map(({ progress }) => progress)
+    return Math.trunc(average(learnt, count, shares))
   }
   const learnt = boxes.reduce(
     (sum, { cardBox2, cardBox3, cardBox4, cardBoxn, cardBoxm }) =>
@@ -232,7 +227,7 @@ export function learntPercent(
       cardBoxm.length,
     0,
   )
-  const shares = before.map(({ boxNum }) => [0, 0, 0.67][boxNum] ?? 1)
+  const shares = knownBefore.map(({ boxNum }) => [0, 0, 0.67][boxNum] ?? 1)
   const share = average(learnt, count, shares)
   return share > 0 ? Math.max(Math.trunc(share * 100), 1) : 0
 }

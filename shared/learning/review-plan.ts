@@ -10,7 +10,8 @@ export const passageQuestionsPerDay = 10
 
 const fewestNew = 3
 
-const [fewestDaysOfReviews, mostDaysOfReviews] = [2, 5]
+/** How many days may have nothing but reviews. */
+const daysOfReviewsOnly = { fewest: 2, most: 5 }
 
 /**
  * The number of new questions for a day. Since each brings more reviews, there are fewer while more reviews
@@ -50,9 +51,10 @@ const areFew = (due: number, gameSize: number) => due < gameSize / 2
  * Whether new questions have their turn although many reviews are due. Otherwise, who has time for one game a
  * day would hardly see any. The more reviews wait, the more days belong to them.
  */
-const isTimeForNew = ({ due, daysOfReviews }: DueReviews, gameSize: number) =>
-  daysOfReviews >= mostDaysOfReviews ||
-  daysOfReviews >= Math.max(due / gameSize, fewestDaysOfReviews)
+function isTimeForNew({ due, daysOfReviews }: DueReviews, gameSize: number) {
+  const { fewest, most } = daysOfReviewsOnly
+  return daysOfReviews >= Math.min(Math.max(due / gameSize, fewest), most)
+}
 
 /** The passages among the due questions that the big button still offers today. */
 export function passagesForToday<T extends Passage>(
