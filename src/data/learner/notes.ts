@@ -3,6 +3,7 @@ import { newNote, withBoth } from '../../../shared/learning/notes'
 import { Note, type Waiting } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
 import type { Owner } from '../sync/owner'
+import type { MissingRequests } from '../sync/recovery'
 import { SyncedTable } from '../sync/synced-table'
 
 /** The learner's notes on cards. */
@@ -73,7 +74,11 @@ export class NoteTable extends SyncedTable<Note> {
     const both = notes.flatMap(theirs => {
       const mine = written.get(theirs.id)
       if (!mine) return []
-      const isReplaced = replacedTexts(mine, waiting).includes(theirs.noteContent)
+      const isReplaced = replacedTexts(mine, waiting).some(known =>
+        typeof known === 'number'
+          ? (theirs.lastUpdate ?? -1) <= known
+          : known === theirs.noteContent,
+      )
       const noteContent = isReplaced
         ? mine.noteContent
         : withBoth(mine.noteContent, theirs.noteContent)
@@ -99,9 +104,23 @@ export class NoteTable extends SyncedTable<Note> {
     await super.pushAll(waiting.filter(({ content }) => !content))
   }
 
+  /**
+   * Texts that came from other devices and got lost are merged with what was written since. They have replaced what
+   * the service had by then.
+   */
+  protected override async allAsWaiting({ since }: MissingRequests) {
+    return (await this.load()).map(note => {
+      const isLost = (note.lastUpdate ?? -1) > since
+      return this.toWaiting(
+        note,
+        isLost ? { content: JSON.stringify([since, note.noteContent]) } : {},
+      )
+    })
+  }
+
   /** A lost text that is still the latest here is merged again: another device may have written since. */
   protected override renewed(row: Waiting, note: Note): Waiting {
-    const texts: readonly string[] = row.content ? JSON.parse(row.content) : []
+    const texts: readonly Replaced[] = row.content ? JSON.parse(row.content) : []
     return texts.at(-1) === note.noteContent ? row : { ...row, content: '' }
   }
 
@@ -110,8 +129,11 @@ export class NoteTable extends SyncedTable<Note> {
   }
 }
 
+/** A text, or the time up to which the note replaces all of them. */
+type Replaced = string | number
+
 /** The texts that the waiting note replaces. If the service has one of them, no other device has written since. */
-const replacedTexts = ({ id }: Note, waiting: readonly Waiting[]): readonly string[] =>
+const replacedTexts = ({ id }: Note, waiting: readonly Waiting[]): readonly Replaced[] =>
   waiting.flatMap(({ content, recordId }) =>
     recordId === id && content ? JSON.parse(content) : [],
   )

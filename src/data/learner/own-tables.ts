@@ -10,7 +10,7 @@ import type { Reply } from '../../remote'
 import type { Change } from '../../storage/connection'
 import { among, type Database } from '../../storage/store'
 import type { Owner } from '../sync/owner'
-import { waitingAgain } from '../sync/recovery'
+import { type MissingRequests, waitingAgain } from '../sync/recovery'
 import { SyncedTable } from '../sync/synced-table'
 
 /** Of these ids, those of own cards that aren't deleted. */
@@ -61,9 +61,9 @@ class OwnTable<T extends Card | Topic> extends SyncedTable<T> {
     ])
   }
 
-  protected override async allAsWaiting(): Promise<Waiting[]> {
+  protected override async allAsWaiting(missing: MissingRequests): Promise<Waiting[]> {
     const { userId } = this.owner
-    const left = await super.allAsWaiting()
+    const left = await super.allAsWaiting(missing)
     const isLeft = new Set(left.map(({ id }) => id))
     const fetched = await this.sent.load("userId = ? AND kind = ? AND request = ''", [
       userId,

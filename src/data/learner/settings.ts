@@ -9,6 +9,7 @@ import { settings, useSettings } from '../../core/settings'
 import { preferences } from '../../device/preferences'
 import type { Reply } from '../../remote'
 import type { Owner } from '../sync/owner'
+import type { MissingRequests } from '../sync/recovery'
 import { SyncedTable } from '../sync/synced-table'
 
 /**
@@ -114,8 +115,8 @@ export class SettingTable extends SyncedTable<UserSetting> {
   }
 
   /** Sends the settings as they are, unless another device has changed them. */
-  protected override async allAsWaiting() {
-    const waiting = await super.allAsWaiting()
+  protected override async allAsWaiting(missing: MissingRequests) {
+    const waiting = await super.allAsWaiting(missing)
     return waiting.map(row => ({ ...row, id: `${row.id} ${row.time}`, content: '{}' }))
   }
 

@@ -10,6 +10,8 @@ import type { Owner } from './owner'
 export interface MissingRequests {
   readonly answered: ReadonlySet<string>
   readonly unanswered: ReadonlySet<string>
+  /** The mark after which the service lacks changes that came from any device; `Infinity` if none is known. */
+  readonly since: number
 }
 
 /** What can send something again that the service has lost. */
@@ -57,16 +59,16 @@ export class Recovery {
     if (!latest.flat().length && !marks.length) return
     const memory = await askMemory(latest.flat().slice(0, mostAtOnce))
     if (!memory || signal.aborted) return
-    const isLost = memory.missing.length > 0 || marks.some(each => isUnknown(each, memory))
-    if (!isLost) return this.forget(latest)
+    const since = Math.min(...marks.map(each => lostSince(each, memory)))
+    if (!memory.missing.length && since === Infinity) return this.forget(latest)
     console.warn('The service went back in time')
-    await this.sendAgain()
+    await this.sendAgain(since)
   }
 
   /** Lets everything wait again that the service lacks. */
-  async sendAgain() {
+  async sendAgain(since = Infinity) {
     const { signal, turns } = this.owner
-    const missing = await this.missing()
+    const missing = { ...(await this.missing()), since }
     await turns.take(async () => {
       signal.throwIfAborted()
       for (const part of this.parts()) await part.sendAgain(missing)
@@ -105,7 +107,7 @@ export class Recovery {
   }
 
   /** Of all requests whose content is still here, and of those without an answer. */
-  private async missing(): Promise<MissingRequests> {
+  private async missing(): Promise<Omit<MissingRequests, 'since'>> {
     const { userId } = this.owner
     // In this order, so that a request which is answered meanwhile counts as unanswered.
     const unanswered = await this.missingOf(
@@ -142,14 +144,15 @@ export class Recovery {
 }
 
 /**
- * Whether the service doesn't know this mark. Marks only grow, also after a restore, so a later one doesn't tell. But
- * no start that came after the mark began below it.
+ * Up to which mark the service still has everything that came before this one; `Infinity` if it has lost nothing.
+ * Marks only grow, also after a restore, so a later one doesn't tell. But no start that came after this mark began
+ * below it, unless the service was restored in between.
  */
-function isUnknown({ mark, start }: KnownMark, { mark: latest, starts = [] }: Memory) {
-  if (mark > latest) return true
-  if (!start) return false
+function lostSince({ mark, start }: KnownMark, { mark: latest, starts = [] }: Memory) {
+  if (mark > latest) return latest
+  if (!start) return Infinity
   const later = starts.slice(starts.findIndex(([id]) => id === start) + 1)
-  return later.some(([, began]) => began < mark)
+  return later.findLast(([, began]) => began < mark)?.[1] ?? Infinity
 }
 
 /** The changes that remember what a request contained, as far as the records don't tell it. */

@@ -282,6 +282,37 @@ test('a note that the backup lacks is kept beside what another device has writte
   expect((await lookOn(tablet)).note).toBe(note)
 })
 
+test('a note that only another device still has is kept beside a new one, without what it replaced', async () => {
+  const [phone, tablet] = [await openApp(), await openApp()]
+  await phone.signUp(form)
+  await tablet.signIn(form.account, form.password)
+  const [cardId, otherId] = cardIds as [string, string]
+  const write = async (device: Device, id: string, text: string) => {
+    await device.learner().notes.write(id, text)
+    await meet(device)
+  }
+  const textOf = async ({ learner }: Device, id: string) => {
+    await learner().notes.refresh(id)
+    return (await learner().notes.ofCard(id))?.noteContent
+  }
+  for (const id of [cardId, otherId]) await write(phone, id, 'early')
+  await backUp()
+  for (const id of [cardId, otherId]) {
+    await write(phone, id, 'late')
+    expect(await textOf(tablet, id)).toBe('late')
+  }
+  await meet(tablet)
+  await restore()
+  const newPhone = await openApp()
+  await newPhone.signIn(form.account, form.password)
+  expect(await textOf(newPhone, cardId)).toBe('early')
+  await write(newPhone, cardId, 'new')
+  await meet(tablet)
+  newPhone.reload()
+  const texts = await Promise.all([cardId, otherId].map(id => textOf(newPhone, id)))
+  expect(texts.map(text => text!.split('\n\n').sort())).toEqual([['late', 'new'], ['late']])
+})
+
 test('a login that the backup lacks is noticed before the learner changes anything', async () => {
   const phone = await openApp()
   await phone.signUp(form)

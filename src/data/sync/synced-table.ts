@@ -383,7 +383,7 @@ export class SyncedTable<T extends Owned> {
     const waiting = await this.loadWaiting()
     const later = new Set(waiting.map(({ id }) => id))
     const all = [
-      ...(await this.allAsWaiting()),
+      ...(await this.allAsWaiting(missing)),
       ...changes.map(row => {
         const record = records.get(row.recordId!)
         return (record?.lastUpdate ?? -1) >= row.time ? this.renewed(row, record!) : row
@@ -401,7 +401,7 @@ export class SyncedTable<T extends Owned> {
    * All records here, to be sent again: other devices may have sent some of them, and not come back. The service
    * keeps those that are newer.
    */
-  protected async allAsWaiting(): Promise<Waiting[]> {
+  protected async allAsWaiting(_missing: MissingRequests): Promise<Waiting[]> {
     return (await this.load()).map(record => this.toWaiting(record))
   }
 
