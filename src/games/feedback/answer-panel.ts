@@ -15,27 +15,18 @@ import '../../widgets/signs/progress-bar'
 /** With less space than this, in rem, the explanation starts closed and opens on tap. */
 const leastRoom = 4
 
+/** On narrower screens, in rem, large text would cover most of the question. */
+const narrow = 14
+
+/** How far a finger moves, in pixels, to raise or lower the panel. */
+const shortestSwipe = 24
+
+/** What the panel shows, from the most to the least: with the explanation, without it, or in one row. */
+const sizes = ['full', 'shut', 'brief'] as const
+type Size = (typeof sizes)[number]
+
 /** The learner's text size: the pixels of 1 rem. */
 const textSize = () => Number.parseFloat(getComputedStyle(document.documentElement).fontSize)
-
-/**
- * Estimates the height in pixels of the feedback to a question after a wrong answer: with the explanation,
- * without it, and brief.
- */
-export function feedbackHeights(question: Question, width: number): readonly number[] {
-  const rem = textSize()
-  const brief = 32 + Math.max(44, 1.25 * rem + 18)
-  // With large text on a phone, it is brief at first.
-  if (width <= 14 * rem) return [brief, brief]
-  const verdict = Math.max(44, 2.5 * rem)
-  // On narrow screens, the buttons need two rows.
-  // On a phone in landscape, the result and the buttons are in one row.
-  const isFlat = matchMedia('(max-height: 30rem) and (min-width: 30rem)').matches
-  const shut = brief + (isFlat ? 0 : verdict + (width < 260 + 7 * rem ? 56 : 8))
-  const { why = '' } = kindOf(question).explain(question)
-  const lines = Math.ceil((plainText(why).length * 0.52 * rem) / (width - 32))
-  return [shut + rem * (lines ? 3 + 1.5 * lines : 1), shut, brief]
-}
 
 /** Feedback after an answer: the result and an explanation. Buttons are slotted in. */
 @customElement('app-answer-panel')
@@ -49,54 +40,71 @@ export class AnswerPanel extends LitElement {
   @property({ attribute: false }) statistic?: CardStatistic
   @property() note = ''
 
-  /** The height in pixels that is left for the explanation; unlimited if not set. */
-  @state() private room?: number
-  /** Shows only a sign of the result, until the learner wants more. */
-  @property({ type: Boolean, reflect: true }) brief = false
+  /** Set before the answer, when only the panel's size is of interest. */
+  @property({ type: Boolean, reflect: true }) unseen = false
+  @property({ reflect: true }) size: Size = 'full'
   /** Set if the learner doesn't see the right answer in the question. */
   @property({ type: Boolean }) tellsAnswer = false
 
-  /** Whether the learner opened or closed the explanation; undefined until then. */
+  /** Whether the learner raised or lowered the panel; undefined until then. */
   @property({ type: Boolean, reflect: true, attribute: 'more' }) private wantsMore?: boolean
+  /** What there is room for. Undefined if the panel stands below the question, where it covers nothing. */
+  @state() private fitting?: Size
+
+  private heights: readonly number[] = []
+  private touchedAt = 0
 
   private get isAnswerTold() {
     return this.tellsAnswer && !this.right
   }
 
-  private get hasRoom() {
-    return this.room === undefined || this.room >= leastRoom * textSize()
+  /** Returns the heights in pixels for all sizes, as they are before the answer. */
+  measure() {
+    const { size } = this
+    if (!this.unseen && this.heights.length) return this.heights
+    const isNarrow = this.offsetWidth <= narrow * textSize()
+    this.heights = sizes.map(other => {
+      this.setAttribute('size', isNarrow ? 'brief' : other)
+      return this.offsetHeight
+    })
+    this.setAttribute('size', size)
+    return this.heights
   }
 
-  /** Shows as much as fits into this height, in pixels. */
-  async fitInto(height: number) {
-    const rem = textSize()
-    this.brief = this.offsetWidth <= 14 * rem
-    this.room = 0
-    await this.updateComplete
-    const { offsetHeight: shown = 0 } = this.renderRoot.querySelector<HTMLElement>('.more') ?? {}
-    const left = height - this.offsetHeight
-    // What the learner opened may cover the question.
-    if (left + (this.wantsMore ? shown : 0) < 0) this.brief = true
-    else this.room = left + (shown || -Number.parseFloat(getComputedStyle(this).rowGap))
-    await this.updateComplete
+  /** Shows as much as fits into this height, in pixels, until the learner wants more or less. */
+  fitInto(height: number) {
+    const [full = 0, shut = 0, brief = 0] = this.heights
+    const room = height - shut
+    const least = leastRoom * textSize()
+    const isOpen = room >= Math.min(full - shut || least, least)
+    this.fitting = shut === brief || room < 0 ? 'brief' : isOpen ? 'full' : 'shut'
+    this.style.setProperty('--room', `${room}px`)
   }
 
   protected override willUpdate(changed: PropertyValues<this>) {
     // The learner has just written the note, and wants to see it.
-    if (this.hasUpdated && changed.has('note') && this.note) this.wantsMore = true
+    if (this.hasUpdated && changed.has('note') && this.note && !this.unseen) this.wantsMore = true
+    const { fitting = 'full', wantsMore } = this
+    const least = this.fitting ? 'brief' : 'shut'
+    this.size = wantsMore === undefined ? fitting : wantsMore ? 'full' : least
   }
 
   /** The explanation can be focused, so that keys scroll it. */
   protected override render() {
-    const { question, response } = this
+    const { question, response, size } = this
     const explained = kindOf(question).explain(question, response)
     const details = this.details(explained)
-    // The result of a passage and an answer that can't be seen are shown in any case.
-    const isNeeded = Boolean(explained.result) || this.isAnswerTold
-    const isOpen = this.wantsMore ?? (details.length > 0 && (this.hasRoom || isNeeded))
+    const isOpen = size === 'full' && details.length > 0
     const { answer } = explained
     const { points } = this
-    return html`<div class="head" role="status">
+    return html`<div
+        class="head"
+        role="status"
+        @touchstart=${({ touches }: TouchEvent) => {
+          this.touchedAt = touches[0]!.clientY
+        }}
+        @touchend=${({ changedTouches }: TouchEvent) => this.swipe(changedTouches[0]!.clientY - this.touchedAt)}
+      >
         <app-icon name=${this.right ? 'right' : 'wrong'}></app-icon>
         <strong>${this.verdict}</strong>
         ${
@@ -116,26 +124,27 @@ export class AnswerPanel extends LitElement {
         ></app-icon-button>
       </div>
       ${
-        isOpen && details.length
-          ? html`<div
-              class="more"
-              role="group"
-              aria-label=${text('explanation')}
-              tabindex="0"
-              style=${this.wantsMore || !this.room ? '' : `max-height: ${this.room}px`}
-            >${this.brief && !this.wantsMore ? details[0] : details}</div>`
+        details.length
+          ? html`<div class="more" role="group" aria-label=${text('explanation')} tabindex="0">${details}</div>`
           : nothing
       }
       <slot></slot>`
+  }
+
+  /** Down uncovers the question, and up brings the feedback back. */
+  private swipe(distance: number) {
+    if (Math.abs(distance) >= shortestSwipe) this.wantsMore = distance < 0
   }
 
   private details({ answer, result = '', saysMore = false, why, words }: Explanation) {
     const part = (label: string, content: string, look = '') =>
       content &&
       html`<section class=${look}><b>${label}</b><app-markup .text=${withPictures(content)} .highlight=${words}></app-markup></section>`
+    // The result of a passage and an answer that can't be seen are shown in any case.
     return [
-      part(text('resultLabel'), result, 'short'),
-      (this.isAnswerTold || saysMore) && part(text('answer'), answer, 'short'),
+      part(text('resultLabel'), result, 'short needed'),
+      (this.isAnswerTold || saysMore) &&
+        part(text('answer'), answer, this.isAnswerTold ? 'short needed' : 'short'),
       // The line can break after the slash, for large text.
       part(`${text('explanation')}/\u200b${text('example')}`, why),
       this.note && html`<section><b>${text('note')}</b><p dir="auto">${this.note}</p></section>`,
@@ -164,6 +173,13 @@ export class AnswerPanel extends LitElement {
         border-radius: var(--radius-l) var(--radius-l) 0 0;
         background: var(--color-surface);
         box-shadow: var(--shadow-2);
+      }
+      :host([unseen]) {
+        position: absolute;
+        inset: auto 0 0;
+        visibility: hidden;
+      }
+      :host(:not([unseen])) {
         animation: rise var(--calm) var(--ease);
       }
       :host([right]) {
@@ -182,6 +198,7 @@ export class AnswerPanel extends LitElement {
         gap: var(--space-2);
         color: var(--color-wrong-text);
         line-height: var(--line-tight);
+        touch-action: none;
       }
       :host([right]) .head {
         color: var(--color-right-text);
@@ -205,7 +222,7 @@ export class AnswerPanel extends LitElement {
       .more {
         display: grid;
         gap: var(--space-3);
-        max-height: 32dvh;
+        max-height: var(--room, 32dvh);
         overflow: auto;
         overscroll-behavior: contain;
         padding: var(--card-inset, 0);
@@ -242,26 +259,33 @@ export class AnswerPanel extends LitElement {
           gap: 0;
         }
       }
+      :host([more]) .more {
+        max-height: 50dvh;
+      }
+      :host(:not([size='full'])) .more {
+        max-height: 18dvh;
+      }
+      :host(:not([size='full'])) :is(.more:not(:has(.needed)), .more > :not(.needed)) {
+        display: none;
+      }
       /* Only one row, so that it covers as little of the question as possible. */
-      :host([brief]:not([more])) {
+      :host([size='brief']) {
         grid-template-columns: auto minmax(0, 1fr);
         align-items: center;
         padding-top: var(--space-3);
       }
-      :host([brief]:not([more])) strong {
+      :host([size='brief']) strong {
         position: absolute;
         width: 1px;
         height: 1px;
         overflow: hidden;
         clip-path: inset(50%);
       }
-      :host([brief]:not([more])) .more {
+      :host([size='brief']) .more {
         grid-area: 1 / 1 / auto / -1;
       }
-      :host([brief]) .more {
-        max-height: 18dvh;
-      }
-      :host([brief]) .spare {
+      :host([size='brief']) .spare,
+      :host([more]) .spare {
         display: inline-flex;
       }
       @media (max-height: 30rem) and (min-width: 30rem) {
@@ -277,7 +301,7 @@ export class AnswerPanel extends LitElement {
         ::slotted(*) {
           grid-area: 1 / 2;
         }
-        :host([brief]:not([more])) .more {
+        :host([size='brief']) .more {
           grid-row: 2;
         }
       }

@@ -28,9 +28,21 @@ export const questionScreen = css`
     outline: none;
     animation: enter var(--fast) var(--ease);
   }
+  /* A text and its questions scroll by themselves. */
+  main:has(app-passage-question) {
+    --end-room: 0px;
+    overflow: hidden;
+    padding: 0;
+  }
+  .question:has(app-passage-question) {
+    flex: 1;
+    min-height: 0;
+    max-width: 62rem;
+    padding: 0;
+  }
   /* On a wide screen, what follows an answer is directly below the question. */
   @container (min-width: 62rem) {
-    main {
+    main:not(:has(app-passage-question)) {
       flex: 0 1 auto;
       margin-top: 4dvh;
     }
@@ -48,6 +60,7 @@ export const questionScreen = css`
 
 interface Asked {
   readonly question: Question
+  readonly about?: string
   readonly response?: unknown
   readonly answered?: boolean
 }
@@ -60,7 +73,7 @@ export const askedQuestion = (turn: number, asked: Asked, look = '') =>
   keyed(
     turn,
     html`<div class="question ${look}" tabindex="-1">
-      <app-question .question=${asked.question} .response=${asked.response} ?answered=${asked.answered}></app-question>
+      <app-question .question=${asked.question} .about=${asked.about} .response=${asked.response} ?answered=${asked.answered}></app-question>
     </div>`,
   )
 
@@ -82,11 +95,12 @@ export function fitQuestion(
   const { host } = screen.getRootNode() as ShadowRoot
   // The system's bar and banners cover what is after the content.
   const covered = Number.parseFloat(getComputedStyle(screen, '::after').height) || 0
-  const ends = [...rooms, taken].map(room => host.getBoundingClientRect().bottom - covered - room)
+  const { bottom } = host.getBoundingClientRect()
+  const ends = [...rooms, taken].map(room => bottom - Math.max(room, covered))
   const top = screen.getBoundingClientRect().top + place.offsetTop - screen.offsetTop
   screen.style.setProperty('--question-height', `${Math.max(Math.floor(ends[0]! - top), 0)}px`)
   const question = place.querySelector('app-question')!
-  void fitText(screen, question, usableFont(gameFont), rooms.length > 1 ? ends.slice(1) : ends)
+  return fitText(screen, question, usableFont(gameFont), rooms.length > 1 ? ends.slice(1) : ends)
 }
 
 /** Styles for a dialog with one question and its feedback. It needs `useCardLook`. */
@@ -102,6 +116,17 @@ export const questionDialog = css`
   app-answer-panel {
     border-radius: var(--radius-m);
   }
+  .page .content:has(app-passage-question) {
+    --end-room: 0px;
+    overflow: hidden;
+    padding: 0;
+  }
+  .question:has(app-passage-question) {
+    grid-template-rows: minmax(0, 1fr);
+    gap: 0;
+    max-width: 62rem;
+    height: 100%;
+  }
   .actions {
     display: flex;
     flex-wrap: wrap;
@@ -115,6 +140,8 @@ export const questionDialog = css`
 @customElement('app-question')
 export class QuestionView extends LitElement {
   @property({ attribute: false }) question!: Question
+  /** The topic's name, which says what is asked about a single word, such as its opposite. */
+  @property({ attribute: false }) about?: string
   @property({ attribute: false }) response?: unknown
   @property({ type: Boolean }) answered = false
 
@@ -127,6 +154,10 @@ export class QuestionView extends LitElement {
   /** The part of the question that stays visible when there is feedback below. */
   get seenPart(): Element | undefined {
     return this.shown?.seenPart
+  }
+
+  get lastMark(): Element | undefined {
+    return this.shown?.lastMark
   }
 
   /** Whether the right answer is marked in the visible part of the screen. */
@@ -147,14 +178,14 @@ export class QuestionView extends LitElement {
   }
 
   protected override render() {
-    const { question, response, answered } = this
+    const { about, answered, question, response } = this
     const { card, kind } = this.shown?.question ?? {}
     // The question object may be replaced while it is being answered, for instance to show more. The
     // element is only replaced for another question.
     if (!this.shown || card !== question.card || kind !== question.kind) {
       this.shown = makeView(question)
     }
-    return Object.assign(this.shown, { question, response, answered })
+    return Object.assign(this.shown, { about, answered, question, response })
   }
 
   protected override async scheduleUpdate() {

@@ -14,6 +14,8 @@ export abstract class QuestionElement<
   declare readonly tells: { respond: unknown }
 
   @property({ attribute: false }) question!: Q
+  /** The topic's name, for questions that are a single word. */
+  @property({ attribute: false }) about?: string
   /** The learner's latest response; undefined at first. */
   @property({ attribute: false }) response?: R
   /** The response was checked or the time is up, so the right answer is shown. */
@@ -43,7 +45,7 @@ export abstract class QuestionElement<
   }
 
   /** For kinds that end with controls, which disappear after the answer. */
-  protected get lastMark(): Element {
+  get lastMark(): Element {
     return [...this.renderRoot.querySelectorAll('.right, .wrong')].at(-1) ?? this
   }
 

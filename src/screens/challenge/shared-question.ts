@@ -44,6 +44,7 @@ export class SharedQuestion extends Dialog {
         verdict
           ? html`<app-answer-panel
               .question=${question}
+              .response=${response}
               ?right=${verdict.right}
               .verdict=${text(verdict.right ? 'correctAnswer' : 'incorrect')}
               .note=${this.kept.note}

@@ -1,5 +1,6 @@
 import { css, html, nothing, type PropertyValues } from 'lit'
 import { customElement, property, query } from 'lit/decorators.js'
+import { keyed } from 'lit/directives/keyed.js'
 import { EditionConfig } from '../../../shared/editions/config'
 import { kindOf } from '../../../shared/questions/kinds/kinds'
 import type { CardStatistic, Topic, UserSetting } from '../../../shared/records'
@@ -7,7 +8,8 @@ import { LanguageId } from '../../../shared/records/codes'
 import { text } from '../../../shared/texts'
 import { View } from '../../frame/view'
 import { WordTaps } from '../../frame/words/word-taps'
-import { type AnswerPanel, feedbackHeights } from '../../games/feedback/answer-panel'
+import type { AnswerPanel } from '../../games/feedback/answer-panel'
+import '../../games/feedback/answer-panel'
 import { CardPanel } from '../../games/feedback/card-panel'
 import {
   askedQuestion,
@@ -32,7 +34,7 @@ import '../../widgets/layout/message'
 import { swiped } from '../../widgets/layout/sideways'
 import '../../widgets/signs/progress-bar'
 import { tell } from '../../widgets/tell'
-import { useTone } from '../../widgets/topics/topic-picture'
+import { usePicture, useTone } from '../../widgets/topics/topic-picture'
 
 /** The least space in pixels between the question and the feedback. */
 const gap = 4
@@ -84,6 +86,11 @@ export class GameView extends View {
     }${this.round && !this.isCounted ? this.kept.bookmark() : nothing}${this.words.button()}<app-icon-button icon="options" label=${text('setting')} @click=${() => tell(this, 'options')}></app-icon-button>`
   }
 
+  /** Passages scroll by themselves, above the feedback. */
+  private get isPassage() {
+    return this.round && currentState(this.round).question.kind === 'passage'
+  }
+
   /** A single long text needs the space, so the progress bar is left out. */
   private get isCounted() {
     const { round } = this
@@ -103,14 +110,16 @@ export class GameView extends View {
       ${this.again ? html`<p class="again">${text('wrongLastTime')}</p>` : nothing}
       ${askedQuestion(
         this.turn,
-        { question, response: this.response, answered: this.answered },
+        { question, about: this.heading, response: this.response, answered: this.answered },
         isCounted ? 'counted' : '',
       )}`
   }
 
-  /** In the footer, so that the feedback doesn't cover the answers. */
+  /** In the footer, so that the feedback doesn't cover the answers. Until then, it is there to be measured. */
   protected override footer() {
-    return this.round && this.answered ? this.panel(this.round) : nothing
+    const { round } = this
+    if (!round || kindOf(currentState(round).question).goesOn) return nothing
+    return keyed(this.turn, this.panel(round))
   }
 
   private bar(round: Round) {
@@ -143,6 +152,7 @@ export class GameView extends View {
           )
         : text(isRight ? 'questionPassed' : 'noMoreTries')
     return html`<app-answer-panel
+      ?unseen=${!this.answered}
       .question=${current.question}
       .response=${this.response}
       ?right=${isRight}
@@ -160,46 +170,43 @@ export class GameView extends View {
 
   protected override willUpdate(changed: PropertyValues<this>) {
     if (changed.has('settings')) useCardLook(this, this.settings)
-    if (changed.has('topic') && this.topic) useTone(this, this.topic)
+    if (changed.has('topic') && this.topic) {
+      useTone(this, this.topic)
+      usePicture(this, this.topic)
+    }
     if (this.round) this.kept.show(currentState(this.round).question)
   }
 
   protected override updated(changed: PropertyValues<this>) {
     // The feedback may cover answers, and the next question has some where the button to continue was.
     if (changed.has('turn') || changed.has('answered')) noteChange()
-    // Nothing has changed if only the words for the dictionary were collected again. That happens after each
-    // change of the feedback, so it would never end.
-    if (this.answered && changed.size)
-      void this.makeRoom(changed.has('answered') && !changed.has('turn'))
     if (changed.has('answered') && this.answered) void this.focusOn('.next')
     else if (changed.has('turn') || changed.has('state')) void this.focusOn('.question')
     if (changed.has('turn') || changed.has('settings') || changed.has('state')) {
       this.screenElement.scrollTop = 0
-      this.fit()
-    }
+      void this.fit()
+    } else if (changed.has('answered')) void this.showFeedback()
   }
 
   /** Leaves room for the feedback below the question, so that nothing moves when it appears. */
-  private fit() {
-    const { screenElement: screen, round } = this
-    if (!round) return
-    const { question } = currentState(round)
-    const heights = kindOf(question).goesOn ? [0] : feedbackHeights(question, screen.clientWidth)
-    fitQuestion(screen, this.settings, heights)
+  private async fit() {
+    const { panelElement: panel, screenElement: screen, settings } = this
+    await panel?.updateComplete
+    const heights = panel?.measure()
+    await fitQuestion(screen, settings, heights && !this.isPassage ? heights : [0])
+    await this.showFeedback()
   }
 
-  /** Shows as much feedback as there is room below the question. */
-  private async makeRoom(isNew = false) {
-    const { screenElement: screen, panelElement: panel, questionElement: question } = this
-    const placeOf = () => question?.seenPart?.getBoundingClientRect()
-    const before = placeOf()
-    await question?.updateComplete
-    const after = placeOf()
-    if (!panel || !before || !after) return
-    // Text that was only heard appears above its questions, which stay where they are.
-    if (isNew && question!.scrolls) screen.scrollTop += after.top - before.top
-    await panel.fitInto(this.getBoundingClientRect().bottom - placeOf()!.bottom - gap)
-    panel.tellsAnswer = !question!.showsAnswer(screen)
+  /** Shows as much feedback as there is room for below the question. */
+  private async showFeedback() {
+    const { panelElement: panel, questionElement: question, screenElement: screen } = this
+    if (!this.answered || !panel || !question) return
+    await question.updateComplete
+    const { bottom } = question.seenPart!.getBoundingClientRect()
+    const room = this.getBoundingClientRect().bottom - bottom - gap
+    panel.fitInto(this.isPassage ? this.offsetHeight / 4 : room)
+    await panel.updateComplete
+    panel.tellsAnswer = !question.showsAnswer(screen)
   }
 
   /** Moves the focus, for learners who use a keyboard or a screen reader. */
@@ -211,11 +218,8 @@ export class GameView extends View {
 
   protected override firstUpdated() {
     super.firstUpdated()
-    // The size changes with the on-screen keyboard. After the answer, the text size stays the same.
-    new ResizeObserver(() => {
-      if (this.answered) void this.makeRoom()
-      else this.fit()
-    }).observe(this.screenElement)
+    // The size changes with the on-screen keyboard.
+    new ResizeObserver(() => this.fit()).observe(this)
   }
 
   static override styles = [
@@ -274,14 +278,22 @@ export class GameView extends View {
         font-size: var(--text-s);
         text-align: center;
       }
+      main:has(app-passage-question) .bar {
+        padding-inline: var(--space-4);
+      }
       .counted {
-        --question-top: 52px;
         padding-top: 0;
       }
       footer {
+        position: relative;
         padding: 0;
         border: 0;
         background: none;
+      }
+      main:has(+ footer > [unseen])::after {
+        display: block;
+        height: var(--safe-bottom);
+        content: "";
       }
       app-answer-panel {
         max-width: calc(var(--page-width) + 2 * var(--space-4));
@@ -305,7 +317,7 @@ export class GameView extends View {
       .next {
         flex: 1 1 7rem;
       }
-      [brief]:not([more]) .actions app-icon-button {
+      [size='brief'] .actions app-icon-button {
         display: none;
       }
       .actions app-icon-button:last-of-type {

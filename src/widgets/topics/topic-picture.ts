@@ -14,6 +14,14 @@ export function useTone({ style }: HTMLElement, topic: Shown) {
   style.setProperty('--subject-deep', `var(--${color}-deep)`)
 }
 
+/** Lets short questions inside an element stand below the topic's picture. */
+export function usePicture({ style }: HTMLElement, topic: Shown) {
+  const { picture } = lookOf(topic)
+  const { href } = new URL(pictureAddress(picture), document.baseURI)
+  style.setProperty('--topic-picture', picture && `url(${JSON.stringify(href)})`)
+  style.setProperty('--topic-picture-display', picture && 'block')
+}
+
 /**
  * The picture of a topic, or its first letter if there is none. `font-size` sets the size. A finished
  * topic wears a crown.

@@ -1,5 +1,5 @@
-import { css, html, nothing } from 'lit'
-import { customElement, state } from 'lit/decorators.js'
+import { css, html, nothing, type PropertyValues } from 'lit'
+import { customElement, query, state } from 'lit/decorators.js'
 import { withPictures } from '../../../../shared/basics/media'
 import { choice } from '../../../../shared/questions/kinds/choice'
 import {
@@ -9,7 +9,6 @@ import {
   type PassageResponse,
 } from '../../../../shared/questions/kinds/passage'
 import { spelling, type Written } from '../../../../shared/questions/kinds/spelling'
-import type { Verdict } from '../../../../shared/questions/parts/question'
 import { isShown } from '../../../../shared/questions/parts/sides'
 import { text } from '../../../../shared/texts'
 import { ui } from '../../../core/ui'
@@ -25,7 +24,10 @@ import '../../parts/side'
 /** Seconds to read the questions before the recording starts. */
 const countdown = 20
 
-/** A text with its questions below or beside it. The learner can enlarge either part to the full screen. */
+/**
+ * A text and its questions in two panes that scroll by themselves. The learner can give either the whole
+ * height; the other keeps its place meanwhile.
+ */
 @customElement('app-passage-question')
 export class PassageQuestionView extends QuestionElement<PassageQuestion, PassageResponse> {
   override readonly scrolls = true
@@ -35,12 +37,10 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
   /** Set if the device can't read the text aloud, so that it has to be read. */
   @state() private isRead = false
 
+  @query('.split .parts, .panes:not(.split)') private scroller!: HTMLElement
+
   /** The position of the question that was answered last. */
   private last = 0
-
-  override get seenPart() {
-    return this.renderRoot.querySelectorAll('section')[this.last] ?? this
-  }
 
   private get given(): PassageResponse {
     return this.response ?? { parts: [] }
@@ -51,24 +51,42 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
     const { front, parts } = question
     // Without visible text there is no need to split the screen.
     const isSplit = front.text !== '' && parts.length > 1 && (isRead || !front.isHeard)
-    return html`<div class="panes ${isSplit ? `split ${shown}` : ''}">
-        <div class="top">
-          ${
-            isShown(front) || front.sound
-              ? html`<app-side class="paper" zoom tabindex=${isSplit ? 0 : nothing} .side=${front} .rest=${answered || isRead ? undefined : ''} ?answered=${answered} .countdown=${answered ? 0 : countdown} @unheard=${this.read}></app-side>`
-              : nothing
-          }
-          ${isSplit ? this.divider() : nothing}
-        </div>
-        <div class="parts">
+    return html`<div class="panes ${isSplit ? `split ${shown}` : ''}" tabindex=${isSplit ? nothing : 0}>
+        ${
+          isShown(front) || front.sound
+            ? html`<div class="passage paper" tabindex=${isSplit ? 0 : nothing}>
+                <app-side zoom .side=${front} .rest=${answered || isRead ? undefined : ''} ?answered=${answered} .countdown=${answered ? 0 : countdown} @unheard=${this.read}></app-side>
+              </div>`
+            : nothing
+        }
+        ${isSplit ? this.divider() : nothing}
+        <div class="parts" tabindex=${isSplit && answered ? 0 : nothing}>
           ${parts.map((part, index) => this.asked(part, index))}
-          ${
-            answered || parts.length === 1
-              ? nothing
-              : html`<app-button icon="send" @click=${this.submit}>${text('submit')}</app-button>`
-          }
         </div>
-      </div>`
+      </div>
+      ${
+        answered || parts.length === 1
+          ? nothing
+          : html`<div class="foot"><app-button @click=${this.submit}>${text('submit')}</app-button></div>`
+      }`
+  }
+
+  private get lastSection() {
+    return this.renderRoot.querySelectorAll('section')[this.last]
+  }
+
+  protected override willUpdate(changed: PropertyValues<this>) {
+    super.willUpdate(changed)
+    const { lastSection } = this
+    if (changed.get('answered') !== false || !lastSection) return
+    void this.hold(lastSection, lastSection.getBoundingClientRect().top)
+  }
+
+  /** Explanations appear after the last answer, which keeps its place, unless the feedback covers it. */
+  private async hold(section: HTMLElement, top: number) {
+    await this.updateComplete
+    this.scroller.scrollTop += section.getBoundingClientRect().top - top
+    section.querySelector('app-question')!.lastMark?.scrollIntoView({ block: 'nearest' })
   }
 
   private read() {
@@ -113,16 +131,14 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
         .response=${this.given.parts[index]}
         ?answered=${isDone}
       ></app-question>
-      ${this.why(part, isDone, verdict)}
+      ${this.answered ? this.why(part, verdict?.right) : nothing}
     </section>`
   }
 
-  /** Has its place from the start, so that the questions below don't move. */
-  private why(part: Part, isDone: boolean, verdict?: Verdict) {
+  private why(part: Part, isRight = false) {
     const { why } = part.kind === 'choice' ? choice.explain(part) : spelling.explain(part)
-    const look = isDone ? (verdict?.right ? 'right' : '') : 'later'
     return why
-      ? html`<app-markup class="why ${look}" .text=${withPictures(why)}></app-markup>`
+      ? html`<app-markup class=${isRight ? 'why right' : 'why'} .text=${withPictures(why)}></app-markup>`
       : nothing
   }
 
@@ -156,49 +172,74 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
     paper,
     css`
       :host {
-        display: block;
+        --inset: var(--space-4);
+        display: flex;
+        flex: 1;
+        flex-direction: column;
+        min-height: 0;
       }
       .panes {
-        display: grid;
-        gap: var(--space-4);
+        flex: 1;
+        min-height: 0;
       }
-      .top {
+      .panes:not(.split),
+      .split > .passage,
+      .split > .parts {
+        overflow: hidden auto;
+        overscroll-behavior: contain;
+        scroll-padding: var(--space-2);
+        /* Otherwise browsers take a swipe to the right as a step back. */
+        touch-action: pan-y pinch-zoom;
+      }
+      /* The text keeps its height when there is feedback below, so that the questions stay where they are. */
+      .split {
+        --half: calc((var(--question-height, 100dvh - var(--header-height)) - 116px) / 2);
+        display: grid;
+        grid-template-rows: var(--half) auto minmax(0, 1fr);
+      }
+      .split.text {
+        grid-template-rows: minmax(0, 1fr) auto 0;
+      }
+      .split.questions {
+        grid-template-rows: 0 auto minmax(0, 1fr);
+      }
+      .text > .parts,
+      .questions > .passage {
+        visibility: hidden;
+      }
+      .paper {
+        background: var(--card-background, var(--subject-soft));
+        box-shadow: none;
         font-size: max(1rem, 0.65 * var(--question-size));
         line-height: 1.6;
       }
-      .top app-side {
+      .paper app-side {
         --picture-height: min(26dvh, 14rem);
-        padding: var(--space-3) var(--space-4);
-        border-radius: var(--radius-m);
+        padding: var(--space-3) var(--inset);
       }
-      .split .top {
-        position: sticky;
-        top: var(--question-top, 0px);
-        z-index: 1;
-        margin: 0 calc(-1 * var(--space-4));
-        padding: 0 var(--space-4);
-        background: var(--color-page);
-      }
-      .both .top app-side {
-        max-height: 34dvh;
-        overflow: auto;
-        overscroll-behavior: contain;
-        /* As around it: otherwise browsers take a swipe to the right as a step back. */
-        touch-action: pan-y pinch-zoom;
-      }
-      .questions .top app-side,
-      .text .parts {
-        display: none;
+      /* The divider covers the end. */
+      .split app-side {
+        padding-bottom: calc(var(--space-3) + var(--radius-l));
       }
       .divider {
+        z-index: 1;
         display: flex;
         align-items: center;
+        min-height: 48px;
+        margin-top: calc(-1 * var(--radius-l));
+        padding: 0 var(--space-1) 0 var(--inset);
         border-bottom: 1px solid var(--color-line);
+        border-radius: var(--radius-l) var(--radius-l) 0 0;
+        background: var(--color-page);
+        box-shadow: 0 -2px 6px rgb(19 23 49 / 6%);
         color: var(--color-action);
-        font-size: 1rem;
+      }
+      .questions .divider {
+        margin-top: 0;
       }
       .divider b {
         flex: 1;
+        color: var(--color-text);
         font-weight: var(--weight-bold);
       }
       .parts {
@@ -206,17 +247,34 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
         --places-display: none;
         --answer-display: block;
         --send-display: none;
+        --later-display: none;
+        --topic-picture-display: none;
         display: grid;
+        align-content: start;
         gap: var(--space-5);
+      }
+      .parts::before,
+      .parts::after {
+        height: 0;
+        content: "";
       }
       .parts:has(section:only-child) {
         --send-display: inline-flex;
+      }
+      .foot {
+        display: grid;
+        padding: var(--space-3) var(--inset) calc(var(--space-3) + var(--safe-bottom));
+        border-top: 1px solid var(--color-line);
+        background: var(--color-surface);
       }
       section {
         display: grid;
         gap: var(--space-3);
         min-width: 0;
-        outline: none;
+        padding-inline: var(--inset);
+      }
+      section:focus-visible {
+        outline: 0;
       }
       /* Text is smaller when there are several questions. */
       app-choice-question,
@@ -237,36 +295,42 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
         border-radius: var(--radius-s);
         background: var(--color-sunken);
       }
-      .why.later {
-        visibility: hidden;
-      }
       .why.right {
         background: var(--color-right-soft);
       }
-      @media (min-width: 36rem) and (max-height: 30rem) {
-        .split {
-          grid-template-columns: repeat(2, minmax(0, 1fr));
-          align-items: start;
+      @media (min-width: 44rem), (min-width: 480px) and (max-height: 480px) {
+        .split,
+        .split.text,
+        .split.questions {
+          grid-template: minmax(0, 1fr) / repeat(2, minmax(0, 1fr));
         }
-        .split .top {
-          margin: 0;
-          padding: 0;
+        .split > .passage,
+        .split > .parts {
+          visibility: visible;
         }
-        .split .top app-side {
-          display: grid;
-          max-height: calc(100dvh - var(--header-height) - var(--question-top, 0px) - var(--space-4));
+        .split > .passage {
+          margin: var(--space-4) 0 var(--space-4) var(--space-4);
+          border-radius: var(--radius-l);
         }
-        .split .parts {
-          display: grid;
-        }
-        .divider {
+        .split > .divider {
           display: none;
         }
+        .split + .foot {
+          padding-inline-start: calc(50% + var(--inset));
+        }
       }
-      /* When the on-screen keyboard is open, only the question is visible. */
-      @media (max-width: 36rem) and (max-height: 24rem) {
-        .split .top {
-          position: static;
+      /* When the on-screen keyboard is open, only the questions are visible. */
+      @media (max-width: 479px) and (max-height: 384px) {
+        .split {
+          grid-template-rows: 0 0 minmax(0, 1fr);
+        }
+        .split > :not(.parts),
+        .foot {
+          visibility: hidden;
+          height: 0;
+          min-height: 0;
+          padding: 0;
+          border: 0;
         }
       }
     `,
