@@ -47,12 +47,40 @@ export const asked = css`
   }
 `
 
+/**
+ * The topic's picture takes the height that is left in a column, and leaves where that is too little. The
+ * element with the class `emblem` has an empty one inside.
+ */
+export const emblem = css`
+  .emblem {
+    --most: 112px;
+    display: var(--topic-picture-display, none);
+    flex: 1 1 0;
+    container-type: size;
+    max-height: calc(var(--most) + var(--space-3));
+    /* Without the picture, there is no gap either. */
+    margin-bottom: calc(-1 * var(--space-3));
+  }
+  @container (min-height: 56px) {
+    .emblem > * {
+      height: calc(100% - var(--space-3));
+      background: var(--topic-picture) center / contain no-repeat;
+    }
+  }
+  @media (min-width: 44rem) and (min-height: 40rem) {
+    .emblem {
+      --most: 168px;
+    }
+  }
+`
+
 /** Lets the element fill the remaining height, with its parts in a column. */
 export const fillsHeight = css`
   :host {
     display: flex;
     flex: 1;
     flex-direction: column;
+    justify-content: center;
   }
 `
 

@@ -11,9 +11,14 @@ import { showAlert } from '../../widgets/dialogs/alert'
 import '../../widgets/media/markup'
 import '../../widgets/media/picture'
 import '../../widgets/media/sound'
+import { emblem } from './card-look'
 
 /** Long texts are left-aligned, since centred paragraphs are hard to read. */
 const isLong = (text: string) => text.split(/\s+/).length > 14
+
+/** A few words don't tell what is asked about them. Those with a language are to be translated. */
+const isBare = ({ language, text }: Side) =>
+  !language && /^[\p{L}'-]+( [\p{L}'-]+){0,2}$/u.test(text.trim())
 
 /** The recording of a side, or its text if it can be read aloud. */
 export function heardOf({ language, sound, text }: Side): Heard | undefined {
@@ -36,6 +41,8 @@ export class SideView extends LitElement {
   @property({ type: Number }) countdown = 0
   /** Set if the element fills the card of a question: the picture takes the height that is left. */
   @property({ type: Boolean }) fills = false
+  /** What is asked about a question that is only a word. */
+  @property() about?: string
   /** After the answer, text that was only played is shown as well. */
   @property({ type: Boolean }) answered = false
   /** The part of the played text to show, if the answers show the rest. */
@@ -46,10 +53,22 @@ export class SideView extends LitElement {
   /** The module for text that is played, loaded when it is needed. */
   private coming?: Promise<unknown>
 
+  /** Without a picture of its own, a short question stands below that of its topic. */
+  private get isShort() {
+    const { fills, side } = this
+    return fills && !side.image && !side.isHeard && !isLong(side.text)
+  }
+
+  protected override willUpdate() {
+    this.toggleAttribute('short', this.isShort)
+  }
+
   protected override render() {
     const { side } = this
     const picture = html`<app-picture .src=${mediaAddress(side.image)} .alt=${this.picture}></app-picture>`
     return html`
+      ${this.isShort ? html`<div class="emblem"><div></div></div>` : nothing}
+      ${this.about && this.isShort && isBare(side) ? html`<p>${this.about}</p>` : nothing}
       ${side.image && this.zoom ? html`<button class="picture" @click=${this.enlarge}>${picture}</button>` : nothing}
       ${side.image && !this.zoom ? picture : nothing}
       ${side.isHeard && this.zoom ? this.played() : this.written()}
@@ -88,6 +107,7 @@ export class SideView extends LitElement {
 
   static override styles = [
     controls,
+    emblem,
     css`
       :host {
         display: grid;
@@ -121,6 +141,27 @@ export class SideView extends LitElement {
         display: flex;
         flex-direction: column;
         justify-content: center;
+      }
+      :host([short]) {
+        max-height: 26rem;
+      }
+      /* Keeps the text near the middle where there is no room for the picture. */
+      :host([short])::after {
+        display: var(--topic-picture-display, none);
+        flex: 0.25 1 0;
+        max-height: 31px;
+        margin-top: calc(-1 * var(--space-3));
+        content: "";
+      }
+      @media (min-width: 44rem) and (min-height: 40rem) {
+        :host([short]) app-markup {
+          font-size: 1.3em;
+        }
+      }
+      p {
+        margin: 0 0 calc(-1 * var(--space-3));
+        color: var(--card-color, var(--color-text-soft));
+        font-size: max(var(--text-s), 0.6em);
       }
       :host([fills]) .picture {
         position: relative;

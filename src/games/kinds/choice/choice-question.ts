@@ -34,6 +34,7 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
         zoom
         speaks
         fills
+        .about=${this.about}
         .side=${front}
         .rest=${spoken?.question}
         ?answered=${this.answered}

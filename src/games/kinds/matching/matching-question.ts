@@ -11,9 +11,12 @@ import { hearsWords } from '../../../core/settings'
 import { type Heard, player } from '../../../data/media/player'
 import { controls } from '../../../widgets/controls/controls'
 import '../../../widgets/media/sound'
-import { fillsHeight, paper, tones } from '../../parts/card-look'
+import { emblem, fillsHeight, paper, tones } from '../../parts/card-look'
 import { QuestionElement } from '../../parts/question-element'
 import { heardOf } from '../../parts/side'
+
+/** Tiles with a text of so many letters may need a high row. */
+const longTile = 60
 
 const lookMs = 1500
 const wrongMs = 1000
@@ -76,8 +79,18 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
 
   protected override render() {
     const grid = play(this.question, this.response ?? [])
-    return html`<p role="status">${this.answered ? '' : text('timesLeft', grid.triesLeft)}</p>
-      <div class="tiles" style=${styleMap({ '--longest': String(this.longestWord()) })}>${this.question.tiles.map((_, position) => this.tile(position, grid))}</div>`
+    const { tiles } = this.question
+    const isShort = tiles.every(({ side }) => side.text.length < longTile)
+    return html`<div class="rest">
+        <div>
+          <div class="emblem"><div></div></div>
+          <p role="status">${this.answered ? '' : text('timesLeft', grid.triesLeft)}</p>
+        </div>
+      </div>
+      <div
+        class=${isShort ? 'tiles short' : 'tiles'}
+        style=${styleMap({ '--longest': String(this.longestWord()), '--count': String(tiles.length) })}
+      >${tiles.map((_, position) => this.tile(position, grid))}</div>`
   }
 
   /** The length of the longest word, to choose a text size at which no word is broken. */
@@ -94,6 +107,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
     const isWrong = !answered && !isForgotten && wrong.includes(position)
     const isDown = isMemory && !(answered || isPreview || isMatched || isSelected || isWrong)
     const pair = cardsOf(question).findIndex(({ id }) => id === cardId)
+    const isRevealed = answered && !isMatched
     const name = answered || isMatched ? 'found' : isWrong ? 'wrong' : isSelected ? 'selected' : ''
     const isHidden = side.isHeard && !isRead && name !== 'found' && heardOf(side) !== undefined
     const shown = isHidden || !isShown(side) ? { ...side, text: this.soundName(position) } : side
@@ -101,7 +115,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
     return html`<div class="tile ${heard ? 'heard' : ''}">
       <button
         data-answer
-        class="${name} ${isDown ? 'down' : ''}"
+        class="${name} ${isDown ? 'down' : ''} ${isRevealed ? 'revealed' : ''}"
         style=${styleMap({ '--pair': pairColors[pair % pairColors.length]! })}
         aria-pressed=${isSelected}
         aria-label=${isDown ? text('tile', position + 1) : nothing}
@@ -137,12 +151,40 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
 
   static override styles = [
     controls,
+    emblem,
     fillsHeight,
     paper,
     tones,
     css`
       :host {
         gap: var(--space-2);
+      }
+      /* What the rows leave. With less room, only the text remains. */
+      .rest {
+        flex: 1 1 1.5rem;
+        container-type: size;
+        max-height: 26rem;
+      }
+      .rest > div {
+        display: flex;
+        flex-direction: column;
+        gap: var(--space-3);
+        height: 100%;
+        justify-content: end;
+      }
+      .rest .emblem {
+        display: none;
+      }
+      @container (min-height: 88px) {
+        .rest > div {
+          justify-content: center;
+          padding: var(--space-3);
+          border-radius: var(--radius-l);
+          background: var(--subject-soft);
+        }
+        .rest .emblem {
+          display: var(--topic-picture-display, none);
+        }
       }
       p {
         min-height: 1.5em;
@@ -154,16 +196,20 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
       }
       .tiles {
         --room: calc(min(100vw, var(--page-width)) / 2 - 42px);
+        --columns: 2;
         display: grid;
-        flex: 1;
-        grid-template-columns: repeat(2, minmax(0, 1fr));
+        flex: 1000 0 auto;
+        grid-template-columns: repeat(var(--columns), minmax(0, 1fr));
         grid-auto-rows: 1fr;
         gap: var(--space-3);
       }
+      .short {
+        max-height: calc(var(--count) / var(--columns) * (9rem + var(--space-3)));
+      }
       @media (orientation: landscape) and (max-height: 35rem) {
         .tiles {
+          --columns: 4;
           --room: 7rem;
-          grid-template-columns: repeat(4, minmax(0, 1fr));
         }
       }
       .tile {
@@ -231,6 +277,15 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
         background: var(--subject-soft);
         box-shadow: none;
         color: var(--color-text);
+      }
+      /* Pairs that the learner didn't find. */
+      .revealed .face {
+        border: 2px dashed var(--color-wrong);
+        background: var(--color-wrong-soft);
+      }
+      .revealed .pair {
+        background: var(--color-wrong-text);
+        color: var(--color-surface);
       }
       :host(:not([answered])) .found .face {
         color: var(--color-text-soft);

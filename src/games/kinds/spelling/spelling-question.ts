@@ -63,7 +63,7 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
       '--longest',
       `${Math.max(...answer.split(' ').map(word => word.length))}`,
     )
-    return html`<app-side class="front" part="front" zoom fills .side=${front} ?answered=${answered}></app-side>
+    return html`<app-side class="front" part="front" zoom fills .about=${this.about} .side=${front} ?answered=${answered}></app-side>
       ${hasPlaces ? this.places(differs) : nothing}
       <div class="ways">
         ${
@@ -72,7 +72,8 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
             : html`<div class=${answered ? 'later' : ''}>${letters ? this.tiles(letters) : this.input()}</div>`
         }
         ${letters ? nothing : html`<p class="given later" aria-hidden="true"><span>${answer}</span><app-icon name="right"></app-icon></p>`}
-        ${answered ? (letters ? (differs ? this.solution() : nothing) : this.given()) : nothing}
+        ${letters && this.wasOpen ? html`<div class=${differs ? '' : 'later'}>${this.solution()}</div>` : nothing}
+        ${answered ? (letters ? (differs && !this.wasOpen ? this.solution() : nothing) : this.given()) : nothing}
       </div>
       ${
         letters
@@ -278,6 +279,7 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
       /* What follows the answer takes the place of the controls. */
       .ways {
         display: grid;
+        grid-template-columns: minmax(0, 1fr);
         justify-items: center;
         width: 100%;
       }
@@ -353,8 +355,14 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
         text-align: center;
         overflow-wrap: anywhere;
       }
+      .answer.later {
+        display: var(--later-display, block);
+      }
       .spare {
         display: var(--answer-display, none);
+      }
+      .spare.later {
+        display: none;
       }
       /* The text stays where it was typed. There is a place for one that is as long as the answer. */
       .given {

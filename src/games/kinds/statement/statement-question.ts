@@ -24,7 +24,7 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
     const sign = answered && response !== undefined ? (isRight ? 'right' : 'wrong') : 'help'
     return html`<div class="statement">
         <div class="part paper">
-          <app-side zoom speaks .side=${front} ?answered=${answered}></app-side>
+          <app-side zoom speaks fills .about=${this.about} .side=${front} ?answered=${answered}></app-side>
           ${this.truth(answer, !isTrue)}
         </div>
         <app-icon class=${sign} name=${sign}></app-icon>
@@ -71,17 +71,19 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
       :host {
         gap: var(--space-4);
       }
+      /* The sign lies on the edges of both parts. */
       .statement {
         display: grid;
         flex: 1;
-        grid-template-rows: 1fr auto 1fr;
-        justify-items: center;
+        grid-template-rows: 1fr 24px 1fr;
+        place-items: center;
       }
       /* The text is in the middle, unless the truth below it needs the room. */
       .part {
         display: flex;
         flex-direction: column;
         box-sizing: border-box;
+        align-self: stretch;
         width: 100%;
         min-height: var(--least-card, 0);
         padding: var(--space-3) var(--space-4);
@@ -91,7 +93,7 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
         text-align: center;
         text-wrap: pretty;
       }
-      .part::before,
+      .part:last-child::before,
       .part:not(:has(.truth))::after {
         flex: 1 1 0;
         content: "";
@@ -100,8 +102,11 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
         background: var(--card-background, var(--subject-soft));
         box-shadow: none;
       }
-      app-side {
-        --picture-height: min(22dvh, 12rem);
+      app-side[fills] {
+        flex: 1 0 auto;
+      }
+      app-side[fills] + .truth {
+        flex: none;
       }
       .shown {
         --picture-height: min(16dvh, 10rem);
@@ -114,7 +119,6 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
         z-index: 1;
         width: 44px;
         height: 44px;
-        margin: -10px 0;
         padding: 9px;
         border: 3px solid var(--color-page);
         border-radius: 50%;
@@ -128,18 +132,13 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
       /* With large text on a phone, there is no room for equal heights. */
       @container (max-width: 14rem) {
         .statement {
-          grid-template-rows: auto;
+          grid-template-rows: auto 24px auto;
         }
       }
       /* On a phone in landscape, the answer is beside the question. */
       @media (max-height: 30rem) and (orientation: landscape) {
         .statement {
-          grid-template: 1fr / minmax(0, 1fr) auto minmax(0, 1fr);
-          align-items: stretch;
-        }
-        .statement > app-icon {
-          align-self: center;
-          margin: 0 -10px;
+          grid-template: 1fr / minmax(0, 1fr) 24px minmax(0, 1fr);
         }
       }
       .truth {
@@ -188,6 +187,11 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
         font-size: var(--text-l);
         font-weight: var(--weight-bold);
         transition: opacity var(--fast);
+      }
+      button app-icon {
+        flex: none;
+        width: min(1.5rem, 28px);
+        height: min(1.5rem, 28px);
       }
       button:not(.right, .wrong) app-icon {
         color: var(--color-text-soft);
