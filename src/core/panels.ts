@@ -44,6 +44,16 @@ export const panels = {} as Panels
 export const ensureAccount = async (next?: Place): Promise<boolean> =>
   (isLoggedIn() && !session().isRefused) || panels.login({ next, reason: text('loginRequired') })
 
+/**
+ * Asks for an account before a text is sent. After a login, nothing is sent yet, so that the learner can check
+ * the text and the name first.
+ */
+export async function maySend() {
+  if (isLoggedIn() && !session().isRefused) return true
+  await ensureAccount()
+  return false
+}
+
 /** Opens a screen that only learners with an account have. Guests stay where they are until they sign in. */
 export function goToOwn(place: Place) {
   if (isLoggedIn()) goTo(place)

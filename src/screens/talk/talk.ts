@@ -5,9 +5,9 @@ import type { Id } from '../../../shared/records/fields'
 import { text } from '../../../shared/texts'
 import { refusals } from '../../../shared/wire/refusals'
 import { on } from '../../core/events'
-import { ensureAccount, panels } from '../../core/panels'
+import { maySend, panels } from '../../core/panels'
 import { currentPlace, goTo } from '../../core/places'
-import { isLoggedIn, session, userId } from '../../core/session'
+import { userId } from '../../core/session'
 import { attempt, tellFailure, ui } from '../../core/ui'
 import { learner } from '../../data/learner/learner'
 import type { Talk, TalkEntry } from '../../data/people/talk'
@@ -153,7 +153,7 @@ export class TalkView extends LitElement {
   /** The text stays in the field until it is sent. */
   private async send({ detail: content, target }: CustomEvent<string>) {
     const { talk } = this
-    if (!(await this.mayWrite())) return
+    if (!(await maySend())) return
     if (!content.trim()) {
       const isComment = this.invitation === 'writeComment'
       return ui.toast(text(isComment ? 'emptyCommentWarning' : this.invitation))
@@ -164,20 +164,13 @@ export class TalkView extends LitElement {
   }
 
   private async sendPicture() {
-    if (!(await this.mayWrite())) return
+    if (!(await maySend())) return
     const picture = await choosePicture()
     if (!picture) return
     await attempt(async () => {
       const path = await learner().uploads.add(picture, 'discussions')
       await this.show(this.talk.write('', path))
     })
-  }
-
-  /** After a login, nothing is sent yet, so that the learner can check the text and the name first. */
-  private async mayWrite() {
-    if (isLoggedIn() && !session().isRefused) return true
-    await ensureAccount()
-    return false
   }
 
   private async show(sent: Promise<void>) {

@@ -28,7 +28,7 @@ const rated = perSession(() => new Set<Id>())
 
 /**
  * A text for speaking or writing, with its author, rating and comments. The slot `work` is for what the
- * learner does with it. Fires `done` when the learner continues.
+ * learner does with it, and `send` for a button beside the one to continue. Fires `done` when the learner continues.
  */
 @customElement('app-task')
 export class TaskView extends LitElement {
@@ -37,6 +37,8 @@ export class TaskView extends LitElement {
   @property({ attribute: false }) card!: Card
   /** Set in the review after a game: there is nothing to do then. */
   @property({ type: Boolean }) answered = false
+  /** Set while the learner works: then only the beginning of the text is seen, and the rest is scrolled. */
+  @property({ type: Boolean, reflect: true }) busy = false
 
   @state() private topic?: Topic
   @state() private rating?: ItemInfo
@@ -79,6 +81,7 @@ export class TaskView extends LitElement {
                   .count=${comments}
                   @click=${this.openComments}
                 ></app-icon-button>
+                <slot name="send"></slot>
                 <app-button look="secondary" ?disabled=${!this.look.isOver} @click=${this.goOn}>${text('continueButton')}</app-button>
               </div>
             </div>`
@@ -186,8 +189,19 @@ export class TaskView extends LitElement {
         gap: var(--space-2);
         color: var(--color-action);
       }
-      .last app-button {
+      .last app-button,
+      ::slotted([slot='send']) {
         flex: 1;
+      }
+      :host([busy]) :is(.about, .description) {
+        display: none;
+      }
+      :host([busy]) .front {
+        flex: none;
+        max-height: calc(4.8em + 2 * var(--space-4));
+        overflow: auto;
+        overscroll-behavior: contain;
+        touch-action: pan-y pinch-zoom;
       }
       /* On a phone in landscape, the text needs the height. */
       @media (max-height: 30rem) and (orientation: landscape) {

@@ -1,26 +1,53 @@
 import { css, html, nothing } from 'lit'
-import { customElement } from 'lit/decorators.js'
+import { customElement, state } from 'lit/decorators.js'
 import { withPictures } from '../../../../shared/basics/media'
+import { longestEntry } from '../../../../shared/people/checks'
 import type { TaskQuestion } from '../../../../shared/questions/kinds/writing'
 import { TalkType } from '../../../../shared/records/codes'
 import { text } from '../../../../shared/texts'
-import { ensureAccount, panels } from '../../../core/panels'
+import { maySend, panels } from '../../../core/panels'
+import { tellFailure, ui } from '../../../core/ui'
+import { type Talk, talkAbout } from '../../../data/people/talk'
+import { network } from '../../../device/network'
 import '../../../widgets/controls/button'
+import { controls } from '../../../widgets/controls/controls'
 import '../../../widgets/layout/expander'
 import '../../../widgets/media/markup'
+import '../../../widgets/signs/icons'
 import { fillsHeight } from '../../parts/card-look'
 import { QuestionElement } from '../../parts/question-element'
 import '../../parts/side'
 import './task'
 
-/** A writing task, with an example that the learner can open. */
+/** A writing task, with an example that the learner can open, and a sheet to write on. */
 @customElement('app-writing-question')
 export class WritingQuestionView extends QuestionElement<TaskQuestion<'writing'>, true> {
   override readonly scrolls = true
 
+  @state() private hasFocus = false
+
+  private known?: Talk
+
+  /** Texts are written as comments, so that others can answer. */
+  private get talk() {
+    const subject = { parentId: this.question.card.id!, type: TalkType.item }
+    this.known = (this.known ?? talkAbout(subject)).afterLogin()
+    return this.known
+  }
+
+  protected override firstUpdated() {
+    void this.talk.recallDraft().then(() => this.requestUpdate())
+  }
+
   protected override render() {
     const { card, front } = this.question
-    return html`<app-task .card=${card} ?answered=${this.answered} @done=${() => this.respond(true)}>
+    const { draft } = this.talk
+    return html`<app-task
+      .card=${card}
+      ?answered=${this.answered}
+      ?busy=${this.hasFocus || draft !== ''}
+      @done=${() => this.respond(true)}
+    >
       <app-side zoom .side=${front}></app-side>
       ${
         card.backText
@@ -30,50 +57,87 @@ export class WritingQuestionView extends QuestionElement<TaskQuestion<'writing'>
           : nothing
       }
       <div slot="work" class="sheet">
-        <app-button icon="edit" @click=${this.write}>${text('write')}</app-button>
+        <span aria-hidden="true" ?hidden=${draft !== ''}><app-icon name="edit"></app-icon>${text('write')}</span>
+        <textarea
+          aria-label=${text('write')}
+          maxlength=${longestEntry}
+          .value=${draft}
+          @input=${this.type}
+          @focus=${this.noteFocus}
+          @blur=${this.noteFocus}
+        ></textarea>
       </div>
+      ${draft.trim() ? html`<app-button slot="send" icon="send" @click=${this.send}>${text('send')}</app-button>` : nothing}
     </app-task>`
   }
 
-  /** Texts are written as comments, so that others can answer. */
-  private async write() {
-    if (await ensureAccount()) panels.discussion(this.question.card.id!, TalkType.item)
+  private noteFocus({ type }: Event) {
+    this.hasFocus = type === 'focus'
+  }
+
+  private type({ target }: Event) {
+    this.talk.draft = (target as HTMLTextAreaElement).value
+    this.requestUpdate()
+  }
+
+  /** Shows the text among those of others, where it stays if it can only be sent later. */
+  private async send() {
+    if (!(await maySend())) return
+    if (!network.isOnline) return ui.toast(text('offlineMode'))
+    const { talk } = this
+    const { draft } = talk
+    talk.draft = ''
+    this.requestUpdate()
+    panels.discussion(talk.subject.parentId, TalkType.item)
+    await talk.write(draft).catch(error => tellFailure(error, undefined, text('sentLater')))
   }
 
   static override styles = [
+    controls,
     fillsHeight,
     css`
     app-task {
       --work-grow: 1000;
     }
-    /* The sheet takes the height that is left, and keeps a line where the text is long. */
+    /* The sheet takes the height that is left, and keeps two lines where the text is long. */
     .sheet {
       --line-height: 2.25rem;
-      display: flex;
-      align-items: end;
-      min-height: calc(52px + 2 * var(--space-3));
-      padding: var(--space-3);
-      border: 2px solid var(--color-action);
+      position: relative;
+      display: grid;
+      min-height: calc(2 * var(--line-height) + 4px);
+      overflow: hidden;
+      border: 2px solid var(--color-line);
       border-radius: var(--radius-l);
+      background: var(--color-surface);
+      line-height: var(--line-height);
+    }
+    .sheet:focus-within {
+      border-color: var(--color-action);
+    }
+    span {
+      position: absolute;
+      display: flex;
+      align-items: center;
+      gap: var(--space-2);
+      padding-inline: var(--space-4);
+      color: var(--color-action);
+      font-weight: var(--weight-bold);
+      pointer-events: none;
+    }
+    textarea {
+      width: 100%;
+      padding: 0 var(--space-4);
+      resize: none;
+      border: 0;
+      outline: 0;
+      /* Ruled lines that scroll with the text. */
       background: repeating-linear-gradient(
           transparent 0 calc(var(--line-height) - 1px),
           var(--color-line) 0 var(--line-height)
         )
-        var(--color-surface);
-    }
-    /* On a phone in landscape, there is only room for the button. */
-    @media (max-height: 30rem) and (orientation: landscape) {
-      .sheet {
-        padding: 0;
-        border: 0;
-        background: none;
-      }
-    }
-    .sheet app-button {
-      display: grid;
-      flex: 1;
-      min-height: 52px;
-      font-size: var(--text-l);
+        local;
+      color: inherit;
+      font: inherit;
     }
     app-side {
       --picture-height: min(26dvh, 14rem);
