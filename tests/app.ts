@@ -221,29 +221,46 @@ export async function leaveGame(page: Page) {
   await expect(heading(page, 'Practice result')).toBeVisible()
 }
 
+interface Point {
+  readonly x: number
+  readonly y: number
+}
+
 /** Moves a finger over the screen, from one distance from the left to another. */
 export const swipe = (page: Page, from: number, to: number, y = 650) =>
-  moveFingers(page, [[from, to]], y)
+  drag(page, [
+    { x: from, y },
+    { x: to, y },
+  ])
 
 /** Moves two fingers apart. */
 export const enlarge = (page: Page, y = 650) =>
-  moveFingers(
+  drag(
     page,
     [
-      [180, 40],
-      [210, 350],
+      { x: 180, y },
+      { x: 40, y },
     ],
-    y,
+    [
+      { x: 210, y },
+      { x: 350, y },
+    ],
   )
 
-async function moveFingers(page: Page, ways: readonly (readonly [number, number])[], y: number) {
+/** Moves fingers over the screen, each from one point to another. */
+export async function drag(page: Page, ...ways: readonly (readonly [Point, Point])[]) {
   const browser = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', at: readonly number[]) =>
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', at: readonly Point[]) =>
     browser.send('Input.dispatchTouchEvent', {
       type,
-      touchPoints: at.map((x, id) => ({ x, y, id })),
+      touchPoints: at.map((point, id) => ({ ...point, id })),
     })
-  const at = (part: number) => ways.map(([from, to]) => from + ((to - from) * part) / 20)
+  const between = (from: number, to: number, part: number) => from + ((to - from) * part) / 20
+  const at = (part: number) =>
+    ways.map(([from, to]) => ({
+      x: between(from.x, to.x, part),
+      y: between(from.y, to.y, part),
+    }))
   for (const [finger] of ways.entries()) await touch('touchStart', at(0).slice(0, finger + 1))
   // As slowly as a finger: browsers go back only then.
   for (let part = 1; part <= 20; part++) {

@@ -1,5 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
-import { answerRight, answerWrong, leaveGame, swipe, waitOutDoubleTap } from './app'
+import { answerRight, answerWrong, drag, leaveGame, swipe, waitOutDoubleTap } from './app'
 import { check } from './axe'
 
 /** Only the game screens, with a learner in memory. */
@@ -329,6 +329,45 @@ for (const [width, height] of [
     }
   })
 }
+
+test('the feedback is raised and lowered with a swipe or its button', async ({ page }) => {
+  await page.setViewportSize({ width: 320, height: 568 })
+  await page.goto(`${address}?game=3`)
+  await page.locator('app-question').evaluate(element => {
+    const { question } = element as unknown as { question: { card: { backHint: string } } }
+    question.card.backHint = 'A long explanation. '.repeat(60)
+  })
+  await answerWrong(page)
+  const panel = page.locator('app-answer-panel')
+  const explanation = panel.getByRole('group', { name: 'Explanation' })
+  const moveBy = async (distance: number) => {
+    const { x, y } = (await panel.locator('.head > app-icon').boundingBox())!
+    const from = { x: x + 12, y: y + 12 }
+    await drag(page, [from, { ...from, y: from.y + distance }])
+  }
+  await moveBy(-60)
+  await expect.poll(async () => (await explanation.boundingBox())?.height).toBe(568 / 2)
+  await moveBy(60)
+  await expect(explanation).toBeHidden()
+  await expect(panel.getByRole('button', { name: 'Continue' })).toBeVisible()
+  await panel.getByRole('button', { name: 'Show more' }).press('Enter')
+  await expect(explanation).toBeVisible()
+  await panel.getByRole('button', { name: 'Hide' }).press('Enter')
+  await expect(explanation).toBeHidden()
+})
+
+test('the card takes its height back when the keyboard goes after an answer', async ({ page }) => {
+  await page.goto(`${address}?game=4`)
+  const card = page.locator('app-question .front')
+  const heightOfCard = async () => (await card.boundingBox())!.height
+  await expect(card).toBeVisible()
+  const before = await heightOfCard()
+  await page.setViewportSize({ width: 390, height: 500 })
+  await expect.poll(heightOfCard).toBeLessThan(before)
+  await answerWrong(page)
+  await page.setViewportSize({ width: 390, height: 844 })
+  await expect.poll(heightOfCard).toBe(before)
+})
 
 test('everything can be read on dark cards of the learner', async ({ page }) => {
   const rules = { runOnly: ['color-contrast'] }

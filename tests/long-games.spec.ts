@@ -52,6 +52,25 @@ test('a passage is judged as a whole, with what was only typed', async ({ page }
   expect(await histories(page)).toEqual(['0', '0', '1', '1'])
 })
 
+test('a text and its questions scroll by themselves, and keep their places', async ({ page }) => {
+  await page.goto(`${address}?game=15`)
+  await page.getByRole('textbox').fill('Sunday')
+  await page.keyboard.press('Enter')
+  await button(page, 'A castle').tap()
+  const last = button(page, 'By train')
+  await last.scrollIntoViewIfNeeded()
+  const place = await last.boundingBox()
+  await button(page, 'More room for the text').tap()
+  await expect(last).toBeHidden()
+  await expect(button(page, 'Submit')).toBeInViewport({ ratio: 1 })
+  await button(page, 'More room for the questions').tap()
+  expect(await last.boundingBox()).toEqual(place)
+  await last.tap()
+  await expect(page.getByText('2 Correct – 1 Incorrect')).toBeVisible()
+  await expect(page.getByText('"Nothing but clouds, and a very wet sheep."')).toBeVisible()
+  expect(await last.boundingBox(), 'explanations appear above').toEqual(place)
+})
+
 test('leaving a passage keeps what was answered', async ({ page }) => {
   await page.goto(`${address}?game=15`)
   await button(page, 'Clouds').press('Enter')

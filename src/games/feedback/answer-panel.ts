@@ -52,10 +52,20 @@ export class AnswerPanel extends LitElement {
   @state() private fitting?: Size
 
   private heights: readonly number[] = []
+  /** The height in pixels without that of the explanation, when it is shown. */
+  private frame = 0
   private touchedAt = 0
 
   private get isAnswerTold() {
     return this.tellsAnswer && !this.right
+  }
+
+  /** Also waits for the texts, so that the height can be measured. */
+  protected override async getUpdateComplete() {
+    const done = await super.getUpdateComplete()
+    const texts = [...this.renderRoot.querySelectorAll('app-markup')]
+    await Promise.all(texts.map(text => text.updateComplete))
+    return done
   }
 
   /** Returns the heights in pixels for all sizes, as they are before the answer. */
@@ -67,6 +77,10 @@ export class AnswerPanel extends LitElement {
       this.setAttribute('size', isNarrow ? 'brief' : other)
       return this.offsetHeight
     })
+    this.setAttribute('size', 'full')
+    const gap = Number.parseFloat(getComputedStyle(this).rowGap)
+    const shown = this.renderRoot.querySelector<HTMLElement>('.more')?.offsetHeight ?? -gap
+    this.frame = this.offsetHeight - shown
     this.setAttribute('size', size)
     return this.heights
   }
@@ -78,7 +92,7 @@ export class AnswerPanel extends LitElement {
     const least = leastRoom * textSize()
     const isOpen = room >= Math.min(full - shut || least, least)
     this.fitting = shut === brief || room < 0 ? 'brief' : isOpen ? 'full' : 'shut'
-    this.style.setProperty('--room', `${room}px`)
+    this.style.setProperty('--room', `${height - this.frame}px`)
   }
 
   protected override willUpdate(changed: PropertyValues<this>) {
@@ -224,6 +238,7 @@ export class AnswerPanel extends LitElement {
         gap: var(--space-3);
         max-height: var(--room, 32dvh);
         overflow: auto;
+        scrollbar-gutter: stable;
         overscroll-behavior: contain;
         padding: var(--card-inset, 0);
         border-radius: var(--radius-m);

@@ -68,7 +68,7 @@ export abstract class QuestionElement<
   protected override async getUpdateComplete() {
     const done = await super.getUpdateComplete()
     const parts = this.renderRoot.querySelectorAll<LitElement>(
-      'app-side, app-flip-card, app-question',
+      'app-side, app-flip-card, app-markup, app-question',
     )
     await Promise.all([...parts].map(part => part.updateComplete))
     return done

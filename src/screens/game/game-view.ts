@@ -154,7 +154,7 @@ export class GameView extends View {
     return html`<app-answer-panel
       ?unseen=${!this.answered}
       .question=${current.question}
-      .response=${this.response}
+      .response=${this.response ?? (this.isPassage ? { parts: [] } : undefined)}
       ?right=${isRight}
       .verdict=${verdict}
       .points=${current.points}
@@ -185,7 +185,11 @@ export class GameView extends View {
     if (changed.has('turn') || changed.has('settings') || changed.has('state')) {
       this.screenElement.scrollTop = 0
       void this.fit()
-    } else if (changed.has('answered')) void this.showFeedback()
+    } else if (changed.has('answered')) {
+      void this.showFeedback().then(() => {
+        if (this.isPassage) this.questionElement?.seenPart?.scrollIntoView({ block: 'nearest' })
+      })
+    }
   }
 
   /** Leaves room for the feedback below the question, so that nothing moves when it appears. */
@@ -204,7 +208,7 @@ export class GameView extends View {
     await question.updateComplete
     const { bottom } = question.seenPart!.getBoundingClientRect()
     const room = this.getBoundingClientRect().bottom - bottom - gap
-    panel.fitInto(this.isPassage ? this.offsetHeight / 4 : room)
+    panel.fitInto(this.isPassage ? Math.min(room, this.offsetHeight / 4) : room)
     await panel.updateComplete
     panel.tellsAnswer = !question.showsAnswer(screen)
   }

@@ -41,6 +41,8 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
 
   /** The position of the question that was answered last. */
   private last = 0
+  /** The question that has to stay where it is while others grow. */
+  private held?: { section: Element; top: number }
 
   private get given(): PassageResponse {
     return this.response ?? { parts: [] }
@@ -71,22 +73,31 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
       }`
   }
 
+  /** What was answered last. If the learner tapped "submit", the feedback only leaves the text. */
+  override get seenPart(): Element {
+    const mark = this.lastSection?.querySelector('app-question')?.lastMark
+    return (this.response?.isSent ? this.renderRoot.querySelector('.passage') : mark) ?? this
+  }
+
   private get lastSection() {
     return this.renderRoot.querySelectorAll('section')[this.last]
   }
 
   protected override willUpdate(changed: PropertyValues<this>) {
     super.willUpdate(changed)
-    const { lastSection } = this
-    if (changed.get('answered') !== false || !lastSection) return
-    void this.hold(lastSection, lastSection.getBoundingClientRect().top)
+    const { lastSection: section } = this
+    if (changed.get('answered') !== false || !section) return
+    this.held = { section, top: section.getBoundingClientRect().top }
+    void this.updateComplete
   }
 
-  /** Explanations appear after the last answer, which keeps its place, unless the feedback covers it. */
-  private async hold(section: HTMLElement, top: number) {
-    await this.updateComplete
-    this.scroller.scrollTop += section.getBoundingClientRect().top - top
-    section.querySelector('app-question')!.lastMark?.scrollIntoView({ block: 'nearest' })
+  /** Explanations appear after the last answer, which keeps its place. */
+  protected override async getUpdateComplete() {
+    const done = await super.getUpdateComplete()
+    const { held } = this
+    this.held = undefined
+    if (held) this.scroller.scrollTop += held.section.getBoundingClientRect().top - held.top
+    return done
   }
 
   private read() {
@@ -185,6 +196,7 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
       .panes:not(.split),
       .split > .passage,
       .split > .parts {
+        position: relative;
         overflow: hidden auto;
         overscroll-behavior: contain;
         scroll-padding: var(--space-2);
@@ -253,9 +265,12 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
         align-content: start;
         gap: var(--space-5);
       }
-      .parts::before,
+      .parts::before {
+        content: "";
+      }
+      /* The feedback is a little higher than the button to submit. */
       .parts::after {
-        height: 0;
+        height: var(--space-5);
         content: "";
       }
       .parts:has(section:only-child) {
