@@ -47,7 +47,7 @@ export const questionScreen = css`
       margin-top: 4dvh;
     }
     .question {
-      --least-card: min(16dvh, 9rem);
+      --least-card: min(24dvh, 14rem);
       --least-picture: min(30dvh, 16rem);
       min-height: 0;
     }
