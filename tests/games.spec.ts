@@ -334,8 +334,8 @@ test('the feedback is raised and lowered with a swipe or its button', async ({ p
   await page.setViewportSize({ width: 320, height: 568 })
   await page.goto(`${address}?game=3`)
   await page.locator('app-question').evaluate(element => {
-    const { question } = element as unknown as { question: { card: { backHint: string } } }
-    question.card.backHint = 'A long explanation. '.repeat(60)
+    const { question } = element as unknown as { question: { choices: { hint: string }[] } }
+    for (const choice of question.choices) choice.hint = 'A long explanation. '.repeat(60)
   })
   await answerWrong(page)
   const panel = page.locator('app-answer-panel')

@@ -57,7 +57,7 @@ test('a text and its questions scroll by themselves, and keep their places', asy
   await page.getByRole('textbox').fill('Sunday')
   await page.keyboard.press('Enter')
   await button(page, 'A castle').tap()
-  const last = button(page, 'By train')
+  const last = page.locator('.choices button', { hasText: 'By train' })
   await last.scrollIntoViewIfNeeded()
   const place = await last.boundingBox()
   await button(page, 'More room for the text').tap()

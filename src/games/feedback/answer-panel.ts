@@ -108,7 +108,7 @@ export class AnswerPanel extends LitElement {
     const { question, response, size } = this
     const explained = kindOf(question).explain(question, response)
     const details = this.details(explained)
-    const isOpen = size === 'full' && details.length > 0
+    const isOpen = size === 'full' && (details.length > 0 || this.wantsMore === true)
     const { answer } = explained
     const { points } = this
     return html`<div

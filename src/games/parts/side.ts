@@ -18,7 +18,7 @@ const isLong = (text: string) => text.split(/\s+/).length > 14
 
 /** A few words don't tell what is asked about them. Those with a language are to be translated. */
 const isBare = ({ language, text }: Side) =>
-  !language && /^[\p{L}'-]+( [\p{L}'-]+){0,2}$/u.test(text.trim())
+  !language && /^[\p{L}'-]+( [\p{L}'-]+)?$/u.test(text.trim())
 
 /** The recording of a side, or its text if it can be read aloud. */
 export function heardOf({ language, sound, text }: Side): Heard | undefined {
