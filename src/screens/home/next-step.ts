@@ -89,7 +89,7 @@ export class NextStep extends LitElement {
       <div role="status">
         <app-icon name="check"></app-icon>
         <span class="texts">
-          <strong>${text('todayDone')}</strong>
+          <strong class="fits" style=${longestWord(text('todayDone'))}>${text('todayDone')}</strong>
           ${practised > 0 ? html`<small>${text('practicedToday', practised)}</small>` : nothing}
         </span>
       </div>
@@ -243,7 +243,7 @@ export class NextStep extends LitElement {
       .more app-topic-picture {
         font-size: 56px;
       }
-      .more .texts {
+      .more :is(.texts, app-progress-bar) {
         grid-column: 2;
       }
       .more .play {
@@ -252,6 +252,12 @@ export class NextStep extends LitElement {
         height: var(--touch);
         background: var(--color-surface);
         color: var(--color-action);
+      }
+      /* With large text on a small phone, the name needs the room. */
+      @container (width < 10rem) {
+        .more app-topic-picture {
+          display: none;
+        }
       }
       .play app-icon {
         width: 24px;

@@ -285,7 +285,7 @@ export class TopicItem extends LitElement {
           grid-row: 1;
           justify-self: start;
         }
-        :host(:not([tile])) :is(.main, .about, app-progress-bar) {
+        :host(:not([tile])) :is(.main, .about, app-progress-bar, app-topic-facts) {
           grid-column: 1 / -1;
           grid-row: auto;
         }
