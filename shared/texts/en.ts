@@ -601,6 +601,7 @@ export const en = {
   imagesNeedInternet: 'Internet is required to load images. Please connect to Internet.',
   soundNeedsInternet:
     'This recording is not on your device yet. You hear it as soon as there is a network.',
+  downloadHelps: 'With “{0}”, you hear all of a topic without a network.',
   startsIn: 'starts in {0}',
   soundNotPlayed: 'This recording cannot be played.',
   installVoice: 'Install Voice',

@@ -610,6 +610,7 @@ export const fr: Messages = {
   imagesNeedInternet: 'Internet est nécessaire pour charger les images. Veuillez vous connecter.',
   soundNeedsInternet:
     'Cet enregistrement n’est pas encore sur votre appareil. Vous l’entendrez dès qu’il y aura du réseau.',
+  downloadHelps: 'Avec « {0} », vous entendez tout un sujet sans réseau.',
   startsIn: 'commence dans {0}',
   soundNotPlayed: 'Impossible de lire cet enregistrement.',
   installVoice: 'Installer la voix',

@@ -603,6 +603,7 @@ export const vi: Messages = {
   notePlaceholder: 'Nhập ghi chú của bạn',
   imagesNeedInternet: 'Cần có Internet để tải hình ảnh. Xin hãy kết nối Internet.',
   soundNeedsInternet: 'Bản ghi âm này chưa có trên thiết bị của bạn. Bạn sẽ nghe được khi có mạng.',
+  downloadHelps: 'Với “{0}”, bạn nghe được cả chủ đề khi không có mạng.',
   startsIn: 'bắt đầu sau {0}',
   soundNotPlayed: 'Không thể phát bản ghi âm này.',
   installVoice: 'Cài đặt giọng đọc',

@@ -67,3 +67,13 @@ test('long texts are spoken in sentences, until they are stopped', async () => {
   await spoken
   expect(said).toHaveLength(3)
 })
+
+test('a browser without any voice is noticed, though its texts wait for ever', async () => {
+  vi.useFakeTimers()
+  Object.assign(speechSynthesis, { speaking: false, pending: true, speak: () => {} })
+  const spoken = expect(say('Hello')).rejects.toThrow('No voice')
+  await vi.advanceTimersByTimeAsync(5000)
+  await spoken
+  vi.useRealTimers()
+  await expect(say('Hello again')).rejects.toThrow('No voice')
+})

@@ -72,6 +72,8 @@ export const speech = {
  * regularly.
  */
 const lookMs = 1000
+/** A voice that is listed may first have to be loaded. */
+const slowLooks = 10
 
 /** Some voices stop after 15 seconds, so longer texts are spoken sentence by sentence. */
 const longestText = 150
@@ -148,8 +150,13 @@ function speakPiece(
     utterance.pitch = pitch
     if (voice) utterance.voice = voice
     let started = false
+    let looks = 0
     const watch = setInterval(() => {
-      if (speaker.speaking || speaker.pending) return
+      looks++
+      // Without any voice, Firefox lets texts wait for ever.
+      const isStuck = !started && looks > (speaker.getVoices().length ? slowLooks : 1)
+      if (isStuck) speaker.cancel()
+      else if (speaker.speaking || speaker.pending) return
       isMute = !started
       settle(started ? undefined : new Error(`No voice for ${locale}`))
     }, lookMs)

@@ -7,17 +7,15 @@ import { player } from '../../data/media/player'
 import { controls } from '../../widgets/controls/controls'
 import '../../widgets/media/markup'
 import '../../widgets/signs/icons'
+import { whyNotHeard } from '../../widgets/media/sound'
 import { tell } from '../../widgets/tell'
 import { heardOf } from './side'
 
 /** A short delay before the sound, so that the learner sees the question first. */
 const lookMs = 500
 
-/**
- * Whether speech failed for the last text. Until it works again, later questions show their text
- * immediately.
- */
-let isSilent = false
+/** Whether the device couldn't speak the last text. Until it can, later questions show theirs immediately. */
+let isMute = false
 
 /**
  * A text that is played automatically and repeated on tap. It is shown after the answer, in a place that
@@ -36,18 +34,19 @@ export class HeardSide extends LitElement {
   @property({ type: Number }) countdown = 0
 
   @state() private isPlaying = false
-  @state() private isSilent = isSilent
+  /** Why nothing is heard, or a space until that is known. */
+  @state() private silence = isMute ? text('readInstead') : ''
 
   private beginning?: ReturnType<typeof setTimeout>
   private readonly refresh = () => this.isPlaying && this.requestUpdate()
 
   protected override render() {
-    const { answered, isSilent, side } = this
+    const { answered, side, silence } = this
     const { rest = side.text } = this
-    const isShown = answered || isSilent
+    const isShown = answered || silence !== ''
     const look = rest.includes('<br>') ? 'transcript' : ''
     return html`${this.button(side.image !== '' && !rest)}
-    ${isSilent ? html`<p role="status">${text('readInstead')}</p>` : nothing}
+    ${silence ? html`<p role="status">${silence}</p>` : nothing}
     ${
       rest
         ? html`<div class=${look}>
@@ -59,13 +58,13 @@ export class HeardSide extends LitElement {
   }
 
   protected override updated() {
-    if (this.isSilent) tell(this, 'unheard')
+    if (this.silence) tell(this, 'unheard')
   }
 
   private button(isOnPicture: boolean) {
     const countdown = this.isPlaying ? player.status.countdown : 0
     return html`<button
-      class="play ${isOnPicture ? 'corner' : ''} ${this.isSilent ? 'top' : ''}"
+      class="play ${isOnPicture ? 'corner' : ''} ${this.silence ? 'top' : ''}"
       aria-label=${countdown ? `${text('listen')} (${text('startsIn', text('seconds', countdown))})` : text('listen')}
       aria-pressed=${this.isPlaying}
       @click=${this.tap}
@@ -98,9 +97,11 @@ export class HeardSide extends LitElement {
     const heard = heardOf(this.side)
     const ending = heard ? await player.play(heard, countdown) : 'failed'
     if (ending === 'stopped') return this.settle()
-    isSilent = ending === 'failed'
-    this.isSilent = isSilent
     this.settle()
+    this.silence = ending === 'failed' ? this.silence || '\u00a0' : ''
+    if (this.silence && heard) this.silence = await whyNotHeard(heard)
+    // One moment without a network says nothing about the next text.
+    isMute = this.silence === text('readInstead')
   }
 
   /** Checks the player, since another tap may have started the sound again. */

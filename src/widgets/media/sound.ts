@@ -1,9 +1,11 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { formatMinutesSeconds } from '../../../shared/basics/day'
+import { LanguageId } from '../../../shared/records/codes'
 import { capital, text } from '../../../shared/texts'
 import { type Heard, player } from '../../data/media/player'
 import { network } from '../../device/network'
+import { isServiceThere } from '../../remote'
 import '../signs/dots'
 import '../controls/icon-button'
 import { toast } from '../dialogs/toast'
@@ -14,10 +16,13 @@ const lookMs = 500
 /** Whether the learner was told that the device has no voice, for texts that begin without a tap. */
 let hasToldOnce = false
 
-/** A recording that was added on another device may not be uploaded yet. */
-export function whyNotHeard(heard: Heard) {
-  if (!('sound' in heard)) return text('readInstead')
-  return text(network.isOnline ? 'soundNotPlayed' : 'soundNeedsInternet')
+/** English texts have recordings, which need the network unless they were downloaded. */
+export async function whyNotHeard(heard: Heard) {
+  const isRecorded = 'sound' in heard || heard.languageId === LanguageId.english
+  if (isRecorded && !(network.isOnline && (await isServiceThere()))) {
+    return `${text('soundNeedsInternet')} ${text('downloadHelps', text('downloadMedia'))}`
+  }
+  return text('sound' in heard ? 'soundNotPlayed' : 'readInstead')
 }
 
 /**
@@ -107,7 +112,7 @@ export class Sound extends LitElement {
     // button.
     if (ending !== 'failed' || countdown || (isUntapped && hasToldOnce)) return
     hasToldOnce ||= isUntapped
-    toast(whyNotHeard(this.heard))
+    toast(await whyNotHeard(this.heard))
   }
 
   private move(event: Event) {

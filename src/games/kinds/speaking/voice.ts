@@ -90,7 +90,7 @@ export class Voice extends LitElement {
     const heard = { sound: this.address! }
     const ending = await player.play(heard)
     this.isPlaying = false
-    if (ending === 'failed') ui.toast(whyNotHeard(heard))
+    if (ending === 'failed') ui.toast(await whyNotHeard(heard))
   }
 
   static override styles = css`
