@@ -1,5 +1,6 @@
-import { defineConfig } from '@playwright/test'
-import { findBrowser } from './scripts/browser'
+import { defineConfig, type PlaywrightTestConfig } from '@playwright/test'
+import { findBrowser, findOldBrowser } from './scripts/browser'
+import { oldest } from './scripts/oldest-browsers'
 
 const port = Number(process.env.TEST_PORT ?? 4178)
 const sourcePort = port + 1
@@ -9,7 +10,44 @@ const ofListening = /listening\.spec\.ts$/
 /** Tests that access the source modules, which need a development server. */
 const fromSource = /(games|kit|navigation|storage)\.spec\.ts$/
 
-export default defineConfig<object, { appFolder: string | undefined }>({
+const launchOptions = {
+  executablePath: findBrowser(),
+  args: ['--disable-background-networking', '--disable-component-update', '--disable-sync'],
+}
+
+type Config = PlaywrightTestConfig<object, { appFolder: string | undefined }>
+
+const projects: NonNullable<Config['projects']> = [
+  {
+    name: 'app',
+    testIgnore: [fromSource, ofListening],
+    use: { baseURL: `http://localhost:${port}` },
+  },
+  { name: 'listening', testMatch: ofListening, use: { appFolder: 'dist-listening' } },
+  { name: 'source', testMatch: fromSource, use: { baseURL: `http://localhost:${sourcePort}` } },
+]
+
+/** Runs the tests that are marked with `@oldest` in the oldest Chromium, too. */
+function inOldest() {
+  const executablePath = findOldBrowser()
+  if (!executablePath) {
+    // Each worker reads this file again.
+    if (!process.env.TEST_WORKER_INDEX) {
+      console.log(
+        `Skipping the tests in Chromium ${oldest.chrome}: it only runs on Linux with x64.`,
+      )
+    }
+    return []
+  }
+  return projects.map(({ name, use, ...more }) => ({
+    ...more,
+    name: `${name} in Chromium ${oldest.chrome}`,
+    grep: /@oldest/,
+    use: { ...use, launchOptions: { ...launchOptions, executablePath } },
+  }))
+}
+
+export default defineConfig<Config>({
   testDir: 'tests',
   outputDir: 'test-results',
   workers: 4,
@@ -22,20 +60,9 @@ export default defineConfig<object, { appFolder: string | undefined }>({
   use: {
     viewport: { width: 390, height: 844 },
     hasTouch: true,
-    launchOptions: {
-      executablePath: findBrowser(),
-      args: ['--disable-background-networking', '--disable-component-update', '--disable-sync'],
-    },
+    launchOptions,
   },
-  projects: [
-    {
-      name: 'app',
-      testIgnore: [fromSource, ofListening],
-      use: { baseURL: `http://localhost:${port}` },
-    },
-    { name: 'listening', testMatch: ofListening, use: { appFolder: 'dist-listening' } },
-    { name: 'source', testMatch: fromSource, use: { baseURL: `http://localhost:${sourcePort}` } },
-  ],
+  projects: [...projects, ...inOldest()],
   webServer: [
     { command: 'npx vite preview', port },
     { command: 'npx vite --config tests/vite.config.ts', port: sourcePort },

@@ -5,6 +5,7 @@ import { content } from './scripts/content.ts'
 import { mathjax } from './scripts/mathjax.ts'
 import { offline } from './scripts/offline.ts'
 import { buildTargets } from './scripts/oldest-browsers.ts'
+import { partFiles } from './scripts/part-files.ts'
 import { prefixes } from './scripts/prefixes.ts'
 import { preload } from './scripts/preload.ts'
 import { switches } from './scripts/switches.ts'
@@ -25,6 +26,7 @@ export default defineConfig({
     content(),
     mathjax(),
     preload(),
+    partFiles(),
     offline(),
     compress(),
   ],

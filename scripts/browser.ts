@@ -1,7 +1,9 @@
 import { spawnSync } from 'node:child_process'
-import { existsSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { delimiter, join, resolve } from 'node:path'
+import { brotliDecompressSync } from 'node:zlib'
 import { chromium } from '@playwright/test'
+import { oldest } from './oldest-browsers'
 
 /** The names of Chromium-based browsers on the PATH. */
 const names = [
@@ -43,6 +45,23 @@ const onPath = () =>
 /** The browser for tests, pictures and benchmarks. Returns nothing if none is installed. */
 export const findBrowser = () =>
   [...onPath(), ...usualPlaces, chromium.executablePath()].find(path => path && existsSync(path))
+
+/**
+ * The oldest Chromium in which the app must work, unpacked from a package. Returns nothing on machines that
+ * can't run it.
+ */
+export function findOldBrowser() {
+  if (process.platform !== 'linux' || process.arch !== 'x64') return undefined
+  const path = resolve(`.cache/chromium-${oldest.chrome}`)
+  if (!existsSync(path)) {
+    const packed = readFileSync('node_modules/@sparticuz/chromium/bin/chromium.br')
+    // Complete before it has its name, since several tests may start at once.
+    const next = `${path}-${process.pid}`
+    writeFileSync(next, brotliDecompressSync(packed), { mode: 0o755 })
+    renameSync(next, path)
+  }
+  return path
+}
 
 const run = (command: string, ...args: string[]) =>
   spawnSync(command, args, { stdio: 'inherit', shell: process.platform === 'win32' }).status === 0

@@ -15,7 +15,7 @@ async function kill(context: BrowserContext) {
 const sound = (page: Page) => page.getByRole('switch', { name: 'Sound' })
 const openness = (page: Page) => page.getByRole('switch', { name: 'Visible to others' })
 
-test('what a learner does before SQLite has loaded outlives the browser, once', async ({
+test('what a learner does before SQLite has loaded outlives the browser, once @oldest', async ({
   launchOptions,
   hasTouch,
   viewport,
@@ -94,7 +94,7 @@ test('a browser that stores nothing can be used, and says what that means', asyn
   await context.close()
 })
 
-test('whose login the browser has deleted can log in again, or go on as a guest', async ({
+test('whose login the browser has deleted can log in again, or go on as a guest @oldest', async ({
   page,
 }) => {
   const address = page.url()

@@ -57,7 +57,7 @@ test('the app speaks the language that the learner chose', async ({ page }) => {
   await expect(page.locator('html')).toHaveAttribute('lang', 'vi')
 })
 
-test('a device without room says so', async ({ page, context, baseURL }) => {
+test('a device without room says so @oldest', async ({ page, context, baseURL }) => {
   const devTools = await context.newCDPSession(page)
   for (const quotaSize of [100, 300_000]) {
     await devTools.send('Storage.overrideQuotaForOrigin', { origin: baseURL!, quotaSize })
@@ -66,7 +66,7 @@ test('a device without room says so', async ({ page, context, baseURL }) => {
   }
 })
 
-test('a first visit that is cut off says so, and goes on when the network is back', async ({
+test('a first visit that is cut off says so, and goes on when the network is back @oldest', async ({
   page,
   context,
 }) => {
@@ -88,7 +88,9 @@ test('a first visit that is cut off says so, and goes on when the network is bac
   await expect(page.getByText('Flags').first()).toBeVisible()
 })
 
-test('a game that ended before its result could load still leads there', async ({ page }) => {
+test('a game that ended before its result could load still leads there @oldest', async ({
+  page,
+}) => {
   await page.route(/result-activity/, route => route.abort())
   await openApp(page)
   await page.getByRole('button', { name: /^Start/ }).click()

@@ -46,7 +46,7 @@ const save = (page: Page, frontText: string, missingColumns: string[] = []) =>
     [frontText, missingColumns] as const,
   )
 
-test('what was saved outlives the browser, also in a table of an earlier version', async ({
+test('what was saved outlives the browser, also in a table of an earlier version @oldest', async ({
   baseURL,
   launchOptions,
 }, testInfo) => {
@@ -61,7 +61,7 @@ test('what was saved outlives the browser, also in a table of an earlier version
   await second.close()
 })
 
-test('a second tab says so, loses nothing, and works once the first is closed', async ({
+test('a second tab says so, loses nothing, and works once the first is closed @oldest', async ({
   context,
 }) => {
   const first = await blankPage(context)
@@ -105,7 +105,9 @@ test('the folder is listed again and again, since private windows forget what no
   await listed
 })
 
-test('new content replaces the old one and leaves the learner’s own', async ({ context }) => {
+test('new content replaces the old one and leaves the learner’s own @oldest', async ({
+  context,
+}) => {
   const manifest = '**/content/manifest.json'
   await context.route(manifest, route => route.abort())
   const page = await blankPage(context)

@@ -35,8 +35,9 @@ async function run<T>(mode: IDBTransactionMode, ask: (store: IDBObjectStore) => 
   opening ??= open()
   const transaction = (await opening).transaction(table, mode)
   const request = ask(transaction.objectStore(table))
-  // Without this, the browser would drop the change if the page is left at this moment.
-  transaction.commit()
+  // Without this, the browser would drop the change if the page is left at this moment. Chromium before 127
+  // loses the result of a read that is committed like this.
+  if (mode === 'readwrite') transaction.commit()
   await new Promise((resolve, reject) => {
     transaction.oncomplete = resolve
     transaction.onabort = () => reject(transaction.error)

@@ -64,6 +64,9 @@ export class QuestionNumbers extends LitElement {
         overflow: auto hidden;
         scrollbar-width: none;
       }
+      :host::-webkit-scrollbar {
+        display: none;
+      }
       button {
         display: grid;
         flex: none;

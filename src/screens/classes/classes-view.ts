@@ -119,6 +119,9 @@ export class ClassesView extends View {
         scroll-snap-type: x mandatory;
         scrollbar-width: none;
       }
+      .slides::-webkit-scrollbar {
+        display: none;
+      }
       .slides button {
         display: flex;
         flex: 0 0 88%;

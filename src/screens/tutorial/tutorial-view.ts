@@ -97,6 +97,9 @@ export class TutorialView extends View {
         padding: 0;
         list-style: none;
       }
+      ol::-webkit-scrollbar {
+        display: none;
+      }
       li {
         ${pageLook}
         display: flex;

@@ -51,6 +51,8 @@ export class IconButton extends LitElement {
         transition: background var(--fast);
       }
       button:active:not(:disabled) {
+        background: rgb(128 128 128 / 20%);
+        /* Unknown to some browsers in which the app works. */
         background: color-mix(in srgb, currentcolor 14%, transparent);
       }
       button:disabled {

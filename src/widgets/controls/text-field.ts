@@ -145,7 +145,7 @@ export class TextField extends LitElement {
       }
       .box:focus-within {
         border-color: var(--color-action);
-        box-shadow: 0 0 0 2px color-mix(in srgb, var(--color-theme) 35%, transparent);
+        box-shadow: 0 0 0 2px var(--color-theme-clear);
       }
       /* What can't be changed stands there as a text. */
       .box:has(:disabled) {

@@ -1,6 +1,9 @@
 import { css } from 'lit'
 
-/** Styles for an element with pages side by side, which can be swiped. */
+/**
+ * Styles for an element with pages side by side, which can be swiped. Chromium before 121 and Safari before
+ * 18.2 don't know `scrollbar-width`, so its `::-webkit-scrollbar` must be hidden too.
+ */
 export const pagerLook = css`
   display: flex;
   overflow: auto hidden;

@@ -146,6 +146,10 @@ export class Tabs extends LitElement {
         min-height: 0;
         ${pagerLook}
       }
+      .pages::-webkit-scrollbar,
+      .strip::-webkit-scrollbar {
+        display: none;
+      }
       ::slotted(*) {
         ${pageLook}
       }

@@ -1,0 +1,27 @@
+import type { Plugin } from 'vite'
+
+/** Lets all files of a part arrive before it is imported (see `src/device/part-files.ts`). */
+export function partFiles(): Plugin {
+  return {
+    name: 'part-files',
+    apply: 'build',
+    config: () => ({
+      build: {
+        modulePreload: {
+          // Vite leaves out the file itself if it needs no others.
+          resolveDependencies: (file, needed) => (needed.length ? needed : [file]),
+        },
+      },
+    }),
+    transform: {
+      filter: { id: /vite\/preload-helper/ },
+      handler: code => `
+        import { filesArrive } from '/src/device/part-files.ts'
+        ${code.replace('export const __vitePreload', 'const load')}
+        export const __vitePreload = async (run, paths) => {
+          await filesArrive(paths)
+          return load(run, paths)
+        }`,
+    },
+  }
+}
