@@ -76,6 +76,8 @@ test('a card gets pictures and wrong answers, is corrected and deleted', async (
   await button(page, 'Delete').tap()
   await button(page, 'Delete').last().tap()
   await expect(page.getByText("You don't have any cards yet")).toBeVisible()
+  await open(page)
+  await button(page, /^Flags/).tap()
   await button(page, 'Add card').last().tap()
   await expect(page.getByLabel('Answer', { exact: true })).toHaveValue('Half a card')
   await button(page, 'Back').last().tap()

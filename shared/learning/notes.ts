@@ -22,6 +22,7 @@ function noteId(names: string): Id {
 /** The learner's text, followed by the paragraphs of the other one that it lacks. */
 export function withBoth(written: string, other: string) {
   if (written.includes(other)) return written
+  if (!written) return other
   const known = written.split('\n\n')
   return [...known, ...other.split('\n\n').filter(part => !known.includes(part))].join('\n\n')
 }

@@ -101,6 +101,11 @@ export class Talk {
 
   constructor(readonly subject: Subject) {}
 
+  private get about() {
+    const { parentId, postsOf } = this.subject
+    return postsOf ? 'posts' : parentId
+  }
+
   /** The text that the learner has typed but not sent. */
   get draft() {
     return this.typed ?? ''
@@ -108,7 +113,7 @@ export class Talk {
 
   set draft(text) {
     this.typed = text
-    keepDraft(this.author, this.subject, text).catch(console.warn)
+    keepDraft(this.author, this.about, text).catch(console.warn)
   }
 
   /**
@@ -127,7 +132,7 @@ export class Talk {
 
   /** Restores the text that was typed before the app was closed. */
   async recallDraft() {
-    const kept = await keptDraft(this.author, this.subject)
+    const kept = await keptDraft(this.author, this.about)
     this.typed ??= kept
   }
 

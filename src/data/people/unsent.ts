@@ -17,8 +17,7 @@ export interface UnsentEntry {
 const kept = () => databases().learner.store(KeptText)
 /** Devices have stored entries under this name, so "letter" stays. */
 const unsentKey = (author: string, id: string) => `letter ${author} ${id}`
-const draftKey = (author: string, { parentId, postsOf }: Subject) =>
-  `draft ${author} ${postsOf ? 'posts' : parentId}`
+const draftKey = (author: string, about: string) => `draft ${author} ${about}`
 
 export const keepUnsent = (unsent: UnsentEntry) => {
   const { id, userId } = unsent.entry
@@ -44,13 +43,13 @@ export async function keptUnsent(author: string): Promise<UnsentEntry[]> {
 export const hasUnsent = async (author: string) =>
   (await keptUnsent(author)).some(({ isRefused }) => !isRefused)
 
-/** Stores the text that the learner has typed but not sent. */
-export const keepDraft = (author: string, subject: Subject, content: string) =>
+/** Stores what the learner has typed but not sent or saved. */
+export const keepDraft = (author: string, about: string, content: string) =>
   content
-    ? kept().save([KeptText.create({ id: draftKey(author, subject), content })])
-    : kept().remove('id = ?', [draftKey(author, subject)])
+    ? kept().save([KeptText.create({ id: draftKey(author, about), content })])
+    : kept().remove('id = ?', [draftKey(author, about)])
 
-export async function keptDraft(author: string, subject: Subject): Promise<string> {
-  const [row] = await kept().load('id = ?', [draftKey(author, subject)])
+export async function keptDraft(author: string, about: string): Promise<string> {
+  const [row] = await kept().load('id = ?', [draftKey(author, about)])
   return row?.content ?? ''
 }

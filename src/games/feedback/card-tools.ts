@@ -39,7 +39,8 @@ export async function bringBack(card: Card, marks: CardMarks) {
 export async function writeNote(card: Card, coming: string | Promise<string>) {
   const part = await fetched(() => import('./note-dialog'))
   if (!part) return practice.loadNote(card)
-  const dialog = new part.NoteDialog()
+  const name = `note ${card.id}`
+  const dialog = await part.keptForm(name, () => new part.NoteDialog())
   const show = (saved: string) => {
     dialog.saved = saved
   }
@@ -49,8 +50,9 @@ export async function writeNote(card: Card, coming: string | Promise<string>) {
     .then(show)
     .catch(console.warn)
   const note = await dialog.show()
-  if (note === undefined) return practice.loadNote(card)
-  if (!(await attempt(() => practice.saveNote(card, note)))) return practice.loadNote(card)
+  const isSaved = note !== undefined && (await attempt(() => practice.saveNote(card, note)))
+  if (isSaved || note === undefined) part.dropForm(name)
+  if (!isSaved) return practice.loadNote(card)
   ui.toast(text('noteSaved'))
   return note
 }

@@ -1,11 +1,20 @@
 import { html } from 'lit'
-import { customElement, property, state } from 'lit/decorators.js'
+import { customElement, property } from 'lit/decorators.js'
 import { withBoth } from '../../../shared/learning/notes'
 import { text } from '../../../shared/texts'
+import type { Form } from '../../frame/kept-form'
 import '../../widgets/controls/button'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import '../../widgets/controls/text-field'
 import { toast } from '../../widgets/dialogs/toast'
+
+export { dropForm, keptForm } from '../../frame/kept-form'
+
+interface NoteDraft {
+  readonly typed: string
+  /** The saved note at the time when the learner began to type. */
+  readonly seen: string
+}
 
 /**
  * A dialog to edit the note on a card. If a newer saved note arrives while the learner is typing, both
@@ -16,10 +25,9 @@ export class NoteDialog extends Dialog<string> {
   override heading = text('note')
   @property() saved = ''
 
-  /** The typed text; undefined until the learner types. */
-  @state() private typed?: string
-  /** The saved note at the time when the learner began to type. */
-  private seen = ''
+  /** Undefined until the learner types. */
+  @property({ attribute: false }) draft?: NoteDraft
+  keep?: Form['keep']
 
   protected override closesOnBackground = false
 
@@ -28,10 +36,11 @@ export class NoteDialog extends Dialog<string> {
       autofocus
       rows="4"
       placeholder=${text('notePlaceholder')}
-      .value=${this.typed ?? this.saved}
+      .value=${this.draft?.typed ?? this.saved}
       @input=${(event: Event) => {
-        if (this.typed === undefined) this.seen = this.saved
-        this.typed = (event.target as HTMLInputElement).value
+        const typed = (event.target as HTMLInputElement).value
+        this.draft = { typed, seen: this.draft?.seen ?? this.saved }
+        this.keep?.(this.draft)
       }}
     ></app-text-field>`
   }
@@ -42,7 +51,8 @@ export class NoteDialog extends Dialog<string> {
   }
 
   private save() {
-    const { typed, saved, seen } = this
+    const { draft, saved } = this
+    const { typed, seen } = draft ?? {}
     const whole = typed?.trim() && saved !== seen ? withBoth(typed, saved) : (typed ?? saved)
     const note = whole.trim()
     if (note) this.hide(note)

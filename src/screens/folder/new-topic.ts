@@ -1,10 +1,9 @@
 import type { Topic } from '../../../shared/records'
 import { LanguageId, TopicType } from '../../../shared/records/codes'
-import type { Id } from '../../../shared/records/fields'
 import { text } from '../../../shared/texts'
-import { perPerson } from '../../core/session'
 import { settings } from '../../core/settings'
 import type { TaskDraft } from '../../data/content/tasks'
+import { dropForm, keptForm } from '../../frame/kept-form'
 import { TextForm } from '../../widgets/dialogs/text-form'
 import { fill } from '../../widgets/tell'
 import { TopicName } from './topic-name'
@@ -17,17 +16,13 @@ export function nameTopic() {
   return fill(new TopicName(), { languages }).show()
 }
 
-/** The forms for new texts, by notebook. They keep an unfinished text when the learner goes back. */
-const forms = perPerson(() => new Map<Id, TextForm>())
-
 /** Lets the learner write a text for a notebook. `save` returns whether it succeeded. */
 export async function writeTask(notebook: Topic, save: (task: TaskDraft) => Promise<boolean>) {
-  const begun = forms()
-  const form = begun.get(notebook.id!) ?? newForm(notebook)
-  begun.set(notebook.id!, form)
+  const name = `new text ${notebook.id}`
+  const form = await keptForm(name, () => newForm(notebook))
   form.save = async (title = '', description = '', content = '') => {
     const isSaved = await save({ title, description, content })
-    if (isSaved) begun.delete(notebook.id!)
+    if (isSaved) dropForm(name)
     return isSaved
   }
   await form.show()

@@ -1,4 +1,4 @@
-import { css, html } from 'lit'
+import { css, html, type PropertyValues } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import {
   type CardDraft,
@@ -8,6 +8,7 @@ import {
   isEmptySide,
 } from '../../../shared/learning/own-cards'
 import { text } from '../../../shared/texts'
+import type { Form } from '../../frame/kept-form'
 import '../../widgets/controls/button'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import '../../widgets/controls/icon-button'
@@ -24,6 +25,7 @@ export class CardEditor extends Dialog {
   @property({ attribute: false }) draft = emptyDraft
   @property({ attribute: false }) save!: (draft: CardDraft) => Promise<boolean>
   @property({ type: Boolean }) repeats = false
+  keep?: Form['keep']
 
   @state() private isChecked = false
   @state() private isSaving = false
@@ -35,6 +37,10 @@ export class CardEditor extends Dialog {
   private readonly refused: CardDraft[] = []
 
   protected override look = 'page' as const
+
+  protected override updated(changed: PropertyValues<this>) {
+    if (changed.get('draft')) this.keep?.(isBlank(this.draft) ? undefined : this.draft)
+  }
 
   protected override content() {
     const { draft, isChecked } = this

@@ -18,7 +18,7 @@ import { text } from '../../../shared/texts'
 import { appId } from '../../core/edition'
 import { panels } from '../../core/panels'
 import { type GameOptions, goTo, type Place } from '../../core/places'
-import { isLoggedIn, perPerson, userId } from '../../core/session'
+import { isLoggedIn, userId } from '../../core/session'
 import { attempt, ui, withLoading } from '../../core/ui'
 import { bringUpToDate } from '../../data/account/account'
 import { shareOwnTopic } from '../../data/content/card-sets'
@@ -39,6 +39,7 @@ import { mediaFiles } from '../../device/media-files'
 import { network } from '../../device/network'
 import { sounds } from '../../device/sounds'
 import { Activity } from '../../frame/activity'
+import { dropForm, keptForm } from '../../frame/kept-form'
 import { practise } from '../../frame/open-topic'
 import { prepareCard } from '../../games/asking/prepare'
 import { bringBack, ignoreCard, toggleBookmark, writeNote } from '../../games/feedback/card-tools'
@@ -56,9 +57,6 @@ import { TopicView } from './topic-view'
 
 /** Types of topics whose pages aren't theory. */
 const withoutTheory: readonly number[] = [TopicType.cards, TopicType.vocabulary, TopicType.own]
-
-/** The editors for new cards, by topic. They keep an unfinished card when the learner goes back. */
-const editors = perPerson(() => new Map<Id, CardEditor>())
 
 /** Shows the learner's progress in a topic, and starts a practice of it or of one bucket. */
 export class TopicActivity extends Activity<'topic'> {
@@ -261,10 +259,10 @@ export class TopicActivity extends Activity<'topic'> {
   }
 
   private async addCards() {
-    const known = editors()
-    const id = this.topic.id!
-    const editor = known.get(id) ?? fill(new CardEditor(), { repeats: true })
-    known.set(id, editor)
+    const editor = await keptForm(`new card ${this.topic.id}`, () =>
+      fill(new CardEditor(), { repeats: true }),
+    )
+    if (this.signal.aborted) return
     editor.save = draft => this.addCard(draft)
     await editor.show()
     await withLoading(() => editor.saving)
@@ -288,7 +286,12 @@ export class TopicActivity extends Activity<'topic'> {
         saved = draft
         await this.loadCards([card.id!], true)
       })
-    const editor = fill(new CardEditor(), { heading: text('editCard'), draft: saved, save })
+    const name = `card ${card.id}`
+    const editor = await keptForm(name, () =>
+      fill(new CardEditor(), { heading: text('editCard'), draft: saved }),
+    )
+    if (this.signal.aborted) return
+    editor.save = save
     const buttons = [text('keepEditing'), text('discard')]
     do await editor.show()
     while (
@@ -296,6 +299,7 @@ export class TopicActivity extends Activity<'topic'> {
       JSON.stringify(editor.draft) !== JSON.stringify(saved) &&
       (await ui.ask({ title: text('editCard'), text: text('changesNotSaved'), buttons })) !== 1
     )
+    if (!this.signal.aborted) dropForm(name)
   }
 
   private async deleteCard(card: Card) {

@@ -1,4 +1,4 @@
-import { html, type PropertyValues } from 'lit'
+import { html } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { text } from '../../../shared/texts'
 import '../controls/button'
@@ -31,15 +31,19 @@ export class TextForm extends Dialog {
     label: text('save'),
   }
 
-  @state() private texts: Texts = []
+  /** The typed texts. */
+  @property({ attribute: false }) draft: Texts = []
+  /** Called with each change. */
+  keep?: (draft?: unknown) => void
+
   @state() private isSaving = false
   /** The first field with an error. */
   @state() private wrong?: Field
 
   protected override look = 'page' as const
 
-  protected override willUpdate(changed: PropertyValues<this>) {
-    if (changed.has('fields')) this.texts = this.fields.map(({ value = '' }) => value)
+  protected override willUpdate() {
+    if (!this.draft.length) this.draft = this.fields.map(({ value = '' }) => value)
   }
 
   protected override content() {
@@ -50,8 +54,8 @@ export class TextForm extends Dialog {
           label=${field.label}
           type=${field.type ?? 'text'}
           .rows=${field.rows}
-          .value=${this.texts[position] ?? ''}
-          .error=${field === this.wrong ? problemOf(field, this.texts[position]) : ''}
+          .value=${this.draft[position] ?? ''}
+          .error=${field === this.wrong ? problemOf(field, this.draft[position]) : ''}
           ?disabled=${this.isSaving}
           @input=${(event: Event) => this.type(position, (event.target as HTMLInputElement).value)}
           @enter=${this.submit}
@@ -61,9 +65,10 @@ export class TextForm extends Dialog {
   }
 
   private type(position: number, typed: string) {
-    this.texts = this.fields.map((_, index) =>
-      index === position ? typed : (this.texts[index] ?? ''),
+    this.draft = this.fields.map((_, index) =>
+      index === position ? typed : (this.draft[index] ?? ''),
     )
+    this.keep?.(this.draft)
     if (this.fields[position] === this.wrong) this.wrong = undefined
   }
 
@@ -77,10 +82,10 @@ export class TextForm extends Dialog {
   }
 
   private submit() {
-    const { fields, texts } = this
-    this.wrong = fields.find((field, index) => problemOf(field, texts[index]))
+    const { draft, fields } = this
+    this.wrong = fields.find((field, index) => problemOf(field, draft[index]))
     if (this.wrong) return leadToMistake(this)
-    return this.saveAndClose(texts)
+    return this.saveAndClose(draft)
   }
 
   private async saveAndClose(texts: Texts) {
