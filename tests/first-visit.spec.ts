@@ -125,3 +125,33 @@ test('whose login the browser has deleted can log in again, or go on as a guest 
   await openMenu(page, 'Login')
   await expect(question).toHaveCount(0)
 })
+
+test('on a full device, the app opens, says so, sends what waits, and lets people log out', async ({
+  page,
+  context,
+}) => {
+  await signUp(page, 'collector')
+  await page.getByRole('tab', { name: 'Cards' }).tap()
+  await expect(page.getByText('Flags').first()).toBeVisible()
+  await openMenu(page, 'Settings')
+  await sound(page).waitFor()
+  await context.setOffline(true)
+  await sound(page).uncheck()
+  const devTools = await context.newCDPSession(page)
+  const { origin } = new URL(page.url())
+  await devTools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1000 })
+  await context.setOffline(false)
+
+  await open(page)
+  await expect(page.getByText('There is no room left')).toBeVisible()
+  await button(page, 'Ok').tap()
+  await openMenu(page, 'Settings')
+  await expect(sound(page)).not.toBeChecked()
+  await button(page, 'Back').tap()
+  await openMenu(page, 'Logout')
+  // There would be a question first if anything still waited.
+  await expect(page.getByText('successfully been logged out')).toBeVisible()
+  await open(page)
+  await button(page, 'Ok').tap()
+  await openMenu(page, 'Login')
+})

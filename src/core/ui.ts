@@ -78,5 +78,6 @@ export function tellFailure(
   if (code === refusals.needsAccount) panels.signInAgain(true)
   else if (code === refusals.tooManyAttempts) ui.toast(text('tooManyAttempts'))
   else if (problem === 'offline') ui.toast(text('offlineMode'))
+  else if (problem === 'full') ui.toast(text('storageFull'))
   else ui.toast(problem === 'network' ? unreachable : otherwise)
 }

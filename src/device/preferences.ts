@@ -18,6 +18,7 @@ export type PreferenceKey =
   | 'menuVisits'
   | 'sessionId'
   | 'signedInAs'
+  | 'leftSession'
   | 'deviceId'
   | 'newCardsFirst'
   | 'seenVersion'

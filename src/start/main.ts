@@ -51,8 +51,9 @@ void start()
 
 async function start() {
   try {
-    const { complete, isTemporary, loadWords } = await withPatience(patienceMs, prepare())
+    const { complete, isFull, isTemporary, loadWords } = await withPatience(patienceMs, prepare())
     await openFirstScreen()
+    if (isFull()) void ui.ask({ text: text('storageFull'), buttons: [text('ok')] })
     const name = await lostLogin()
     if (name) void offerLostLogin(name).catch(console.warn)
     // Gives the browser time to draw the first screen.

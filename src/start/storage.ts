@@ -13,6 +13,8 @@ import { beginOpening } from '../storage/open'
 export interface Storage {
   /** Whether all data is lost when the page is closed. Known when `complete` has resolved. */
   isTemporary(): boolean
+  /** Whether the device has no room for new data. */
+  isFull(): boolean
   /** Resolves when all databases are open and filled. Rejects if the device can't store data. */
   readonly complete: Promise<void>
   /** Loads the vocabulary and, if the learner needs one, the dictionary. */
@@ -29,9 +31,11 @@ export async function openStorage(isNew: boolean): Promise<Storage> {
     tellMissing = resolve
   })
   let isTemporary = false
+  let isFull = false
   const { databases, open } = beginOpening(
     news => {
       if (news === 'temporary') isTemporary = true
+      else if (news === 'full') isFull = true
       else if (news === 'missing') tellMissing()
       else {
         fire('LearnerDataChangedEvent')
@@ -52,7 +56,7 @@ export async function openStorage(isNew: boolean): Promise<Storage> {
     await open('vocabulary')
     if (hasDictionary()) await open('dictionary')
   }
-  const more = { isTemporary: () => isTemporary, loadWords }
+  const more = { isTemporary: () => isTemporary, isFull: () => isFull, loadWords }
   if (hasContent) return { complete, ...more }
 
   useFirstContent((await import('virtual:first-content')).default)

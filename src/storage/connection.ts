@@ -43,3 +43,6 @@ export class StorageError extends Error {
     super(message)
   }
 }
+
+/** Whether the device has no room for a change. */
+export const isFull = (error: unknown) => error instanceof StorageError && error.problem === 'full'

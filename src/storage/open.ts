@@ -18,10 +18,10 @@ export type WorkerReply =
   | { readonly id: number; readonly problem: StorageProblem; readonly reason: string }
 
 /**
- * The content must be downloaded or was replaced, or the browser keeps no files, so that all data is lost
- * when the page is closed.
+ * The content must be downloaded or was replaced, the device has no room for new files, or the browser keeps
+ * none, so that all data is lost when the page is closed.
  */
-export type StorageNews = 'missing' | 'renewed' | 'temporary'
+export type StorageNews = 'missing' | 'renewed' | 'full' | 'temporary'
 
 /** The databases of this device. Requests wait until the databases are open. */
 export interface Opening {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { KeptText, Note } from '../../shared/records'
-import type { Connection } from './connection'
+import { type Connection, StorageError } from './connection'
 import { journal, type StoredEntry } from './journal'
 import { openMemoryDatabases } from './memory'
 import { connectSafely } from './safe-connection'
@@ -84,6 +84,25 @@ test('a journal that lags behind brings back nothing old', async () => {
 
   await connectSafely(Promise.resolve(real.connection), false).open('learner')
   expect(contents(await real.notes.load())).toEqual(['second'])
+})
+
+test('a full device opens with what it has, and later gets all changes in order', async () => {
+  keepJournal()
+  const early = start()
+  await early.notes.save([note('a', 'first')])
+  const real = await openReal()
+  const write = vi.spyOn(real.connection, 'write')
+  write.mockRejectedValue(new StorageError('full', 'no room'))
+  const { learner } = new Databases(connectSafely(Promise.resolve(real.connection), false))
+  expect(await learner.store(Note).load()).toEqual([])
+  await expect(learner.store(Note).save([note('a', 'refused')])).rejects.toThrow('no room')
+  write.mockRestore()
+  await Promise.all([
+    learner.store(Note).save([note('a', 'second')]),
+    learner.store(Note).save([note('b')]),
+  ])
+  expect(contents(await real.notes.load('true ORDER BY id'))).toEqual(['second', 'b'])
+  expect(await journal.load()).toEqual([])
 })
 
 test('a wrong change doesn’t keep the others from their database', async () => {

@@ -1,5 +1,5 @@
 import { newUuid } from '../../shared/basics/uuid'
-import { type Change, type Connection, StorageError } from './connection'
+import { type Change, type Connection, isFull, StorageError } from './connection'
 import { type DatabaseName, databasePlans } from './databases'
 import { EarlyRows } from './early-rows'
 import { type JournalEntry, journal, type StoredEntry } from './journal'
@@ -23,18 +23,36 @@ export function connectSafely(later: Promise<Connection>, isNew: boolean): Conne
   const rows = { learner: rowsOf('learner'), account: rowsOf('account') }
   let isEarly = isNew
   let added = 0
+  /** Whether a full device had no room for all that the journal holds. */
+  let isBehind = false
+  let catchingUp = Promise.resolve()
   const recalled = isNew ? recall() : Promise.resolve()
   const opened = later.then(async connection => {
     if (isNew) await Promise.all(ownNames.map(connection.open))
     // Repeated until nothing was written meanwhile.
     for (let moved = -1; moved !== added; ) {
       moved = added
-      await moveJournal(connection)
+      await moveJournal(connection).catch(error => {
+        if (isNew || !isFull(error)) throw error
+        isBehind = true
+      })
     }
     isEarly = false
     return connection
   })
   opened.catch(() => {}) // The error is handled where a database is opened.
+
+  /** The databases, once they have all earlier changes. */
+  async function upToDate() {
+    const connection = await opened
+    const catchUp = async () => {
+      if (isBehind) await moveJournal(connection)
+      isBehind = false
+    }
+    catchingUp = catchingUp.then(catchUp, catchUp)
+    await catchingUp
+    return connection
+  }
 
   async function recall() {
     for (const { name, changes } of await loadJournal()) keep(name, changes)
@@ -56,7 +74,7 @@ export function connectSafely(later: Promise<Connection>, isNew: boolean): Conne
       if (!isOwn(name)) return (await later).write(name, changes)
       await recalled
       const entry: JournalEntry = { id: newUuid(), name, changes }
-      if (!isEarly) return writeSafely(await opened, entry)
+      if (!isEarly) return writeSafely(await upToDate(), entry)
       keep(name, changes)
       added++
       try {
@@ -85,10 +103,15 @@ async function writeSafely(connection: Connection, entry: JournalEntry) {
   const size = changes.reduce((sum, { values }) => sum + values.length, 0)
   if (size > mostValues) return connection.write(name, changes)
   const noted = journal.add(entry)
+  const unnote = () => noted.then(key => journal.remove(key)).catch(console.warn)
   try {
     await connection.write(name, [...changes, marking(entry)])
-  } finally {
-    noted.then(key => journal.remove(key)).catch(console.warn)
+    void unnote()
+  } catch (error) {
+    await unnote()
+    // A full device may still have room for the changes alone, which often delete more than they add.
+    if (!isFull(error)) throw error
+    await connection.write(name, changes)
   }
 }
 

@@ -60,15 +60,37 @@ async function openPool(): Promise<SAHPoolUtil | undefined> {
   }
   await holdLock()
   setInterval(touchFolder, touchMs)
-  const files = await patiently(async () =>
-    (await loading).installOpfsSAHPoolVfs({
-      // Without this, a failed start would delete the learner's data.
-      preserveOnInitFailure: true,
-      forceReinitIfPreviouslyFailed: true,
-    } as object),
-  )
+  const files = await patiently(openFiles).catch(error => {
+    if (!isFull.test(String(error))) throw error
+    say({ news: 'full' })
+    return patiently(() => {
+      skipTest()
+      return openFiles()
+    })
+  })
   await files.reserveMinimumCapacity(12)
   return files
+}
+
+const openFiles = async () =>
+  (await loading).installOpfsSAHPoolVfs({
+    // Without this, a failed start would delete the learner's data.
+    preserveOnInitFailure: true,
+    forceReinitIfPreviouslyFailed: true,
+  } as object)
+
+/**
+ * SQLite tests the browser with a new file before it opens its own. A full device has no room for it, but its data can
+ * still be read. So the next folder that SQLite asks for only pretends to make a file.
+ */
+function skipTest() {
+  const { storage } = navigator
+  const file = { createSyncAccessHandle: async () => ({ close() {} }) }
+  const folder = { getFileHandle: async () => file, removeEntry: async () => {} }
+  storage.getDirectory = async () => {
+    Reflect.deleteProperty(storage, 'getDirectory')
+    return folder as unknown as FileSystemDirectoryHandle
+  }
 }
 
 /**

@@ -24,7 +24,14 @@ import { keepMemberships, recallMemberships } from '../learner/memberships'
 import { loadFriends } from '../people/friends'
 import { databases } from '../sync/databases'
 import { findWaiting } from '../sync/waiting'
-import { endSessions, guestId, keepingSession, leaveSession, sessionId } from './device-session'
+import {
+  endSessions,
+  guestId,
+  hasLeft,
+  keepingSession,
+  leaveSession,
+  sessionId,
+} from './device-session'
 import { type MarkField, refuse } from './failure'
 import { adoptDeviceSettings, offerGuestData } from './guest-data'
 import { deleteCopies, renewLocalIds } from './local-ids'
@@ -54,6 +61,7 @@ export async function restoreUser(): Promise<void> {
   if (user) {
     await recallMemberships(user).catch(console.warn)
     beginSession(UserInfo.copy(user, { loggedIn: !isGuest(user) }))
+    if (await hasLeft()) await endHere()
   }
   await greet()
   if (isLoggedIn()) sayHello()
@@ -84,7 +92,7 @@ export async function logOut(agree = async (_waiting: readonly string[]) => true
     await sendUnsent()
     await learner().synchronise()
   }
-  await withLoading(() => atMost(15, upload()))
+  await withLoading(() => atMost(15, upload().catch(console.warn)))
   const waiting = await findWaiting(learner().owner)
   if (await hasUnsent(userId())) waiting.push(text('unsentMessages'))
   if (waiting.length && !(await agree(waiting))) return false
@@ -99,10 +107,14 @@ export const forgetLogin = () => preferences.set('signedInAs', '')
 
 async function leave() {
   await forgetLogin()
-  await withLoading(leaveSession)
+  await withLoading(endHere)
+  await greet()
+}
+
+async function endHere() {
+  await leaveSession()
   beginAsGuest()
   endLate()
-  await greet()
 }
 
 const locking = perSession(() => ({ hasBegun: false }))

@@ -75,17 +75,27 @@ async function endAll() {
   mayHaveLeft = false
   const store = databases().account.store(Waiting)
   const left = await store.load("kind = 'logOut'")
-  for (const { id, content: session, userId } of left) {
-    try {
-      await ask('logOut', { session, userId }, { session })
-    } catch (error) {
-      if ((error as CallFailure).problem !== 'refused') throw error
-    }
-    await store.remove('id = ?', [id])
+  for (const row of left) {
+    await endSession(row)
+    await store.remove('id = ?', [row.id])
   }
 }
 
-/** Removes the account from this device. The service is told as soon as there is a network. */
+async function endSession({ content: session, userId }: Waiting) {
+  try {
+    await ask('logOut', { session, userId }, { session })
+  } catch (error) {
+    if ((error as CallFailure).problem !== 'refused') throw error
+  }
+}
+
+/** Whether the learner has left an account that this device had no room to remove. */
+export const hasLeft = async () => (await preferences.get('leftSession')) === connection.session
+
+/**
+ * Removes the account from this device. The service is told as soon as there is a network. A full device refuses
+ * the change, but still takes a short text, so the account is then removed at a later start.
+ */
 export async function leaveSession() {
   const { account } = databases()
   const left = Waiting.create({
@@ -95,11 +105,16 @@ export async function leaveSession() {
     content: connection.session,
   })
   const next = await newSession()
-  await account.write(
-    account.store(UserInfo).removing('true'),
-    account.store(Waiting).saving(isLoggedIn() ? [left] : []),
-    keepingSession(next),
-  )
+  try {
+    await account.write(
+      account.store(UserInfo).removing('true'),
+      account.store(Waiting).saving(isLoggedIn() ? [left] : []),
+      keepingSession(next),
+    )
+  } catch {
+    await preferences.set('leftSession', connection.session)
+    if (isLoggedIn()) endSession(left).catch(console.warn)
+  }
   mayHaveLeft = true
   connect({ session: next })
 }

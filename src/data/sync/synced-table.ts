@@ -11,7 +11,7 @@ import { partLength } from '../../../shared/wire/wire'
 import { displayName } from '../../core/session'
 import { network } from '../../device/network'
 import type { Reply, RequestOptions } from '../../remote'
-import type { Change } from '../../storage/connection'
+import { type Change, isFull } from '../../storage/connection'
 import { type Argument, among, type Database, type Store } from '../../storage/store'
 import type { Owner } from './owner'
 import { type MissingRequests, remembering, waitingAgain } from './recovery'
@@ -206,7 +206,11 @@ export class SyncedTable<T extends Owned> {
 
   protected async exchange(): Promise<boolean> {
     await this.beginExchange()
-    const hasNews = await this.pull()
+    const hasNews = await this.pull().catch(async error => {
+      // A device that has no room for news still sends what waits.
+      if (isFull(error)) await this.push()
+      throw error
+    })
     await this.push()
     await this.pushRefused()
     return hasNews
@@ -332,7 +336,13 @@ export class SyncedTable<T extends Owned> {
         return false
       }
     }
-    await this.database.write(this.settling(waiting, isHere ? request : undefined))
+    await this.database
+      .write(this.settling(waiting, isHere ? request : undefined))
+      // A full device has room only for the end of the waiting.
+      .catch(error => {
+        if (!isFull(error)) throw error
+        return this.database.write(this.settling(waiting))
+      })
     return true
   }
 
