@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { delimiter, join, resolve } from 'node:path'
 import { brotliDecompressSync } from 'node:zlib'
 import { chromium } from '@playwright/test'
@@ -57,6 +57,7 @@ export function findOldBrowser() {
     const packed = readFileSync('node_modules/@sparticuz/chromium/bin/chromium.br')
     // Complete before it has its name, since several tests may start at once.
     const next = `${path}-${process.pid}`
+    mkdirSync('.cache', { recursive: true })
     writeFileSync(next, brotliDecompressSync(packed), { mode: 0o755 })
     renameSync(next, path)
   }

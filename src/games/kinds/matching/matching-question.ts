@@ -229,8 +229,10 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
       .heard .face {
         padding-bottom: var(--touch);
       }
+      /* A column, since the grid of a button doesn't grow with it in older versions of Chromium. */
       button {
-        display: grid;
+        display: flex;
+        flex-direction: column;
         min-height: 60px;
         border-radius: var(--radius-m);
         perspective: 600px;
@@ -238,6 +240,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
       .face {
         position: relative;
         display: grid;
+        flex: 1 0 auto;
         place-items: center;
         min-width: 0;
         padding: var(--space-1) var(--space-2);
