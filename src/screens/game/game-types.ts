@@ -55,11 +55,12 @@ export class GameTypes extends LitElement {
     }
     div {
       display: grid;
-      grid-template-columns: repeat(auto-fill, minmax(10rem, 1fr));
+      grid-template-columns: repeat(auto-fill, minmax(min(11rem, 100%), 1fr));
     }
     app-icon {
       width: 20px;
       height: 20px;
+      margin-inline: calc(-1 * var(--space-1));
       color: var(--color-text-soft);
     }
   `

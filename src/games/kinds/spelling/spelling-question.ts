@@ -322,6 +322,7 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
         flex-wrap: wrap;
         justify-content: center;
         gap: var(--space-2);
+        margin-top: var(--space-2);
       }
       .letters button {
         min-width: var(--touch);
