@@ -240,6 +240,7 @@ export class AnswerPanel extends LitElement {
         overflow: auto;
         scrollbar-gutter: stable;
         overscroll-behavior: contain;
+        touch-action: var(--pans, auto);
         padding: var(--card-inset, 0);
         border-radius: var(--radius-m);
         background: var(--card-background, none);

@@ -230,7 +230,8 @@ export class GameView extends View {
     View.styles,
     questionScreen,
     css`
-      main {
+      main,
+      footer {
         ${swiped}
       }
       .bar {
