@@ -125,11 +125,15 @@ function holdLock() {
     }
     navigator.locks
       .request('databases', { signal: AbortSignal.timeout(1500) }, hold)
-      .catch(error => {
+      .catch(async error => {
         // If the browser has no locks, the files themselves tell whether they are in use.
-        if (error.name !== 'TimeoutError') resolve()
-        else reject(new StorageError('in use', 'Another tab has the databases open'))
+        if (error.name !== 'TimeoutError') return resolve()
+        const { held = [] } = await navigator.locks.query()
+        // A busy device may take this long although the lock is free.
+        if (!held.some(({ name }) => name === 'databases')) return resolve(holdLock())
+        reject(new StorageError('in use', 'Another tab has the databases open'))
       })
+      .catch(reject)
   })
 }
 

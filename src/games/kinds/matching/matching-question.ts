@@ -233,6 +233,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
       button {
         display: flex;
         flex-direction: column;
+        align-items: stretch;
         min-height: 60px;
         border-radius: var(--radius-m);
         perspective: 600px;
