@@ -40,7 +40,7 @@ export async function record(text: string): Promise<Buffer> {
   for (const { speaker = usual, text: line } of linesOf(text)) {
     if (lines.length) lines.push(new Float32Array(pauseSeconds * sampleRate))
     const say = await voices[speaker]
-    lines.push(withoutSilence(say(toSaid(line))))
+    lines.push(levelled(withoutSilence(say(toSaid(line)))))
   }
   const encoder = await createMp3Encoder()
   encoder.configure({ channels: 1, sampleRate, bitrate: kbitsFor(text) })
@@ -98,4 +98,17 @@ function withoutSilence(samples: Float32Array) {
   const edge = edgeSeconds * sampleRate
   const start = Math.max(samples.findIndex(isHeard) - edge, 0)
   return samples.slice(start, samples.findLastIndex(isHeard) + edge)
+}
+
+/** How loud all voices are, as the root mean square of what is heard. */
+const loudness = 0.15
+const loudestPeak = 0.95
+
+/** Makes the voices equally loud. */
+function levelled(samples: Float32Array) {
+  const heard = samples.filter(sample => Math.abs(sample) > quietest)
+  const power = heard.reduce((sum, sample) => sum + sample ** 2, 0) / (heard.length || 1)
+  const peak = heard.reduce((most, sample) => Math.max(most, Math.abs(sample)), 0)
+  const gain = Math.min(loudness / Math.sqrt(power), loudestPeak / peak)
+  return samples.map(sample => sample * (gain || 1))
 }
