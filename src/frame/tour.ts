@@ -202,6 +202,8 @@ class Tour extends Dialog<boolean> {
           justify-content: center;
         }
         .content {
+          flex: none;
+          max-width: 45%;
           max-height: 100%;
         }
         p {
@@ -216,7 +218,7 @@ class Tour extends Dialog<boolean> {
           display: none;
         }
         footer {
-          flex-wrap: nowrap;
+          flex: 0 1 auto;
           padding: var(--space-3) var(--space-4);
         }
         footer > * {
