@@ -1,11 +1,12 @@
 import { expect } from '@playwright/test'
-import { register } from './accounts'
-import { answerRight, beginSingles, button, open, test } from './app'
+import { openMenu, register } from './accounts'
+import { answerRight, beginSingles, button, open, test, waitOutDoubleTap } from './app'
 
 test('the app works in the oldest browsers that can store its data', async ({ page }) => {
   await page.addInitScript(() => {
     const missing: [object, string[]][] = [
       [Array.prototype, ['toSorted', 'toReversed', 'toSpliced', 'with']],
+      [Element.prototype, ['checkVisibility']],
       [HTMLElement.prototype, ['popover', 'showPopover', 'hidePopover']],
       [AbortSignal, ['any']],
       [URL, ['canParse']],
@@ -19,6 +20,17 @@ test('the app works in the oldest browsers that can store its data', async ({ pa
     }
   })
   await open(page)
+  await openMenu(page, 'Tutorial')
+  const tour = button(page, 'Show me around')
+  while (!(await tour.isVisible())) {
+    await button(page, 'Next').tap()
+    await waitOutDoubleTap(page)
+  }
+  await tour.tap()
+  await button(page, 'Continue').tap()
+  await expect(page.getByText('Tap here to learn something new')).toBeVisible()
+  await button(page, 'Got it, thanks').tap()
+  await waitOutDoubleTap(page)
   await button(page, 'Menu').tap()
   await button(page, 'Login').tap()
   // Its message shows above the panel, and the loading layer goes.
