@@ -74,7 +74,7 @@ export class Attempts {
     const taken = new Map<string, number>()
     const rows: [string, number][] = []
     for (const [name, count] of wanted) {
-      const recentMs = Math.min(Math.max((known.get(name) ?? 0) - now, 0), periodMs)
+      const recentMs = Math.min(leftMs(known.get(name), periodMs), periodMs)
       const times = Math.min(count, Math.floor((periodMs - recentMs) / each))
       taken.set(name, times)
       if (times) rows.push([name, now + recentMs + times * each])
@@ -95,10 +95,8 @@ export class Attempts {
   /** Each attempt is forgotten some time after the one before, so the time of the last one tells how many still count. */
   private async recentMs({ name, periodMs = quarterMs }: Limit) {
     const sql = 'SELECT forgottenAt FROM RecentAttempt WHERE name = ?'
-    const { forgottenAt = 0 } = (await this.store.first<{ forgottenAt: number }>(sql, name)) ?? {}
-    const ms = forgottenAt - Date.now()
-    // A time far ahead was written while the clock was ahead.
-    return ms > 0 && ms < 2 * periodMs ? ms : 0
+    const found = await this.store.first<{ forgottenAt: number }>(sql, name)
+    return leftMs(found?.forgottenAt, periodMs)
   }
 
   async deleteOld(pause: () => Promise<unknown>) {
@@ -110,6 +108,12 @@ export class Attempts {
   async forget({ name }: Limit) {
     await this.store.run('DELETE FROM RecentAttempt WHERE name = ?', name)
   }
+}
+
+function leftMs(forgottenAt = 0, periodMs: number) {
+  const ms = forgottenAt - Date.now()
+  // A time far ahead was written while the clock was ahead.
+  return ms > 0 && ms < 2 * periodMs ? ms : 0
 }
 
 const eachMs = ({ most, periodMs = quarterMs }: Limit) => Math.floor(periodMs / most)

@@ -178,7 +178,8 @@ export class Caller {
   get group() {
     const { account, network } = this
     if (!account) return `guests at ${network}`
-    const isNew = account.since > Date.now() - newForMs
+    // A time ahead of now comes from a clock that was wrong.
+    const isNew = Math.abs(Date.now() - account.since) < newForMs
     return `${isNew ? 'new learners' : 'learners'} at ${network}`
   }
 

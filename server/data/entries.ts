@@ -5,6 +5,8 @@ import { shownName } from '../callers/caller'
 import { among } from '../store/sql'
 import type { Argument, Store } from '../store/store'
 
+const hourMs = 3_600_000
+
 /** Replies that are sent together with a comment. */
 const repliesShown = 3
 
@@ -20,6 +22,19 @@ export class Entries {
     const sql = `SELECT ${columns} FROM Discussion WHERE ${condition}`
     const rows = await this.store.all<Partial<Discussion>>(sql, ...values)
     return rows.map(row => Discussion.create({ ...row, userName: row.userName ?? '' }))
+  }
+
+  /**
+   * The time of a new entry. No two below one parent have the same, so a page can begin after any of them. Call this
+   * after `TalkChanges.next`, which lets nobody else write there.
+   */
+  async nextTime(parentId: Id): Promise<number> {
+    const now = Date.now()
+    // What is further ahead was written while the clock was wrong.
+    const sql =
+      'SELECT max(createdTime) AS time FROM Discussion WHERE parentId = ? AND createdTime < ?'
+    const latest = await this.store.first<{ time: number | null }>(sql, parentId, now + hourMs)
+    return Math.max(now, (latest!.time ?? 0) + 1)
   }
 
   /** Adds the ids of those who like them. */

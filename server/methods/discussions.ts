@@ -124,17 +124,18 @@ export const writing = defineMethods({
       const author = caller.signedIn(discussion.userId)
       const above = await mustFit(discussion, caller, context)
       await attempts.count(`writing of ${author.id}`, mostWritten)
-      // No two entries of one parent have the same time, so a page can begin after any of them.
-      const createdTime = await talks.changes.next(parentId)
+      const mark = await talks.changes.next(parentId)
+      const createdTime = await talks.entries.nextTime(parentId)
       const id = await store.newId()
       const { id: userId } = author
       const row = { id, appId, parentId, userId, type: type ?? 0, content, image, createdTime }
       await store.put('Discussion', row)
       const written = Discussion.create(row)
       await talks.counts.change(written, 1)
-      await talks.tell(written, createdTime)
+      await talks.tell(written, mark)
       const isMessage = await tellMembers(context, author, written)
       if (!isMessage) await tellFollowers(context, author, written, above)
+      // The app takes this as the time of the entry.
       caller.mark = createdTime
       return id
     },

@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest'
-import { Discussion, SystemLog } from '../../shared/records'
+import { afterAll, expect, test, vi } from 'vitest'
+import { CardUserStatistic, Discussion, SystemLog } from '../../shared/records'
 import { refusals } from '../../shared/wire/refusals'
 import { startServer } from '../http/server'
 import { openStore } from '../store/open-store'
@@ -10,6 +10,7 @@ import { useService } from '../testing/service'
 
 const { database, learner } = useService()
 const dayMs = 86_400_000
+afterAll(() => void vi.useRealTimers())
 
 async function withStore<T>(work: (store: Store) => Promise<T>) {
   const store = openStore(database())
@@ -86,6 +87,38 @@ test('a device stays signed in for months without a network, and is told when th
   await restFor(500)
   await signInElsewhere()
   expect((await sessions()).filter(({ usedAt }) => usedAt < Date.now() - dayMs)).toEqual([])
+})
+
+test('once a clock that was far ahead is right again, what is new has its time and counts', async () => {
+  const ann = await learner('ann-on-time')
+  const { userId } = ann
+  const parentId = '4600000000000301'
+  const write = async () => {
+    const entry = { appId, parentId, userId, content: 'x', type: 2 }
+    const id = await ann.call('insert', { discussion: Discussion.create(entry) })
+    return (await ann.call('getDiscussion', { id }))!.createdTime!
+  }
+  const count = async () => {
+    const counts = { userId, appId, topicId: '71', answerNum: 1, correctNum: 1 }
+    const correctIds = new Map([['0', ['311']]])
+    await ann.call('updateCardUserStatistics', {
+      counted: [CardUserStatistic.create({ ...counts, correctIds })],
+    })
+    return (await ann.call('getCardStatistics', { cardIds: ['311'] }))[0]?.corrects
+  }
+  const start = Date.now()
+  vi.useFakeTimers({ toFake: ['Date'], now: start + 500 * dayMs })
+  await learner('early-emma')
+  expect([await write(), await count()]).toEqual([expect.any(Number), 1])
+  vi.useRealTimers()
+  const isNow = expect.toSatisfy((time: number) => time >= start && time <= Date.now() + dayMs)
+  const times = [await write(), await write()]
+  expect(times).toEqual([isNow, isNow])
+  expect(times[1]).toBeGreaterThan(times[0]!)
+  expect(await count()).toBe(2)
+  const { userId: id } = await learner('late-lena')
+  const sql = 'SELECT since FROM Account WHERE id = ?'
+  expect(await withStore(store => store.first(sql, id))).toEqual({ since: isNow })
 })
 
 test('very many comments are counted once, and right after each change', async () => {
