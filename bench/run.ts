@@ -3,6 +3,7 @@ import { createServer } from 'vite'
 import { findBrowser } from '../scripts/browser'
 import type { Bench, Row } from './bench'
 import { browserKills } from './browser-kills'
+import { classroom } from './classroom'
 import { data } from './data'
 import { fuzz } from './fuzz'
 import { games } from './games'
@@ -28,6 +29,7 @@ const benches: Record<string, Bench> = {
   greedy,
   slow,
   school,
+  classroom,
   fuzz,
   kills,
   browserKills,

@@ -8,12 +8,17 @@ import type { Bench, Row } from './bench'
 import { startService } from './start-service'
 
 const pupils = 500
+/** On the first morning, all pupils of a large school register within so many minutes. */
+const newPupils = 800
+const firstMinutes = 5
 /** So many of them have accounts that somebody guesses at. */
 const guessedAt = 100
 /** More pupils on a machine that is slower or busy only wait longer, so a morning takes so many times what they need. */
 const ease = 1.5
 /** In halves of a second: about as long as the app repeats a call that the service was too busy for. */
 const patience = 20
+/** The app goes on for two minutes when somebody registers. */
+const newPatience = 240
 /** The next place for a password may be free only after some seconds. */
 const longPatience = 60
 
@@ -25,14 +30,29 @@ export const school: Bench = async () => {
   const folder = mkdtempSync(join(tmpdir(), 'school-'))
   const postgres = await startPostgres()
   try {
+    const file = join(folder, 'study.sqlite')
     return [
-      ...(await morning('SQLite', join(folder, 'study.sqlite'))),
+      ...(await firstMorning('SQLite', file)),
+      ...(await firstMorning('PostgreSQL', postgres.url)),
+      ...(await morning('SQLite', file)),
       ...(await morning('PostgreSQL', postgres.url)),
     ]
   } finally {
     await postgres.stop()
     rmSync(folder, { recursive: true })
   }
+}
+
+async function firstMorning(engine: string, database: string): Promise<Row[]> {
+  const { address, child } = await startService('ours', database)
+  const waits = await Promise.all(
+    Array.from({ length: newPupils }, async () => {
+      await setTimeout(Math.random() * firstMinutes * 60_000)
+      return begin(new Device(address), undefined, newPatience)
+    }),
+  )
+  child.kill()
+  return rowsOf(`${engine}, first morning`, waits, 15)
 }
 
 async function morning(engine: string, database: string): Promise<Row[]> {

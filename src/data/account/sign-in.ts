@@ -6,6 +6,7 @@ import { call } from '../../remote'
 import { accept, atMost, meetService } from './account'
 import { newSession } from './device-session'
 import { failed, type MarkField } from './failure'
+import { patiently } from './patience'
 
 /** Returns whether the learner is signed in now. If not, a message has said why. */
 export async function signIn(
@@ -16,12 +17,9 @@ export async function signIn(
   const name = account.trim().toLowerCase()
   try {
     const next = await newSession()
-    const user = await call('signIn', {
-      session: next,
-      account: name,
-      password: (await import('../../../shared/wire/password')).passwordValue(name, password),
-      appId: appId(),
-    })
+    const { passwordValue } = await import('../../../shared/wire/password')
+    const typed = { account: name, password: passwordValue(name, password) }
+    const user = await patiently(() => call('signIn', { session: next, ...typed, appId: appId() }))
     if (!(await accept(user, next, { markField }))) return false
   } catch (error) {
     return failed(error, text('loginFailed'))
