@@ -119,6 +119,9 @@ export type Role = 'guest' | 'learner' | 'administrator' | 'locked' | 'ended'
 export const everyone: readonly Role[] = ['guest', 'learner', 'administrator']
 export const learners: readonly Role[] = ['learner', 'administrator']
 
+/** Told while the learner's rows are as an earlier version of the service has left them, which noted no starts. */
+const noStart = 'none'
+
 const dayMs = 86_400_000
 
 /** Until an account counts as one that was there before: longer than most who want to disturb others plan ahead. */
@@ -238,7 +241,7 @@ export class Caller {
   markOf(owner: string): number | Promise<number> {
     const { account, store } = this
     if (account?.id !== owner) return store.mark(owner)
-    this.start = account.newestStart ?? undefined
+    this.start = account.newestStart ?? noStart
     return account.newestMark ?? 0
   }
 

@@ -145,6 +145,13 @@ test('an account that the backup lacks goes on after a new registration, on all 
   }
 })
 
+/** Changes something in the service's database. */
+async function change(sql: string, ...values: (string | undefined)[]) {
+  const store = openStore(database())
+  await store.run(sql, ...values)
+  await store.close()
+}
+
 /** What a device may do first after a restore, while the learner already goes on with another one. */
 const firstActs: Record<string, (device: Device) => Promise<unknown>> = {
   synchronises: async () => {},
@@ -190,15 +197,32 @@ test.each(Object.entries(firstActs))(
   },
 )
 
+test('a backup from before an update of the service lacks what came later', async () => {
+  const [phone, tablet] = [await openApp(), await openApp()]
+  await phone.signUp(form)
+  await tablet.signIn(form.account, form.password)
+  // Earlier versions noted no starts.
+  await change('DELETE FROM OwnerStart')
+  await backUp()
+  await phone.mark(9, 'bookmarked')
+  await meet(phone)
+  await change('DELETE FROM OwnerStart')
+  await meet(tablet)
+  await restore()
+  const newPhone = await openApp()
+  await newPhone.signIn(form.account, form.password)
+  await newPhone.play({ 0: 1 })
+  await meet(newPhone, tablet, newPhone)
+  expect((await newPhone.look()).bookmarks).toEqual([9])
+})
+
 test('a copied card set comes back too', async () => {
   const author = await openApp()
   await author.signUp({ ...form, account: 'author' })
   const { id, ...topic } = await author.createTopic('Tides')
   await author.addCard({ ...topic, id }, Card.create({ frontText: 'ebb' }))
   await meet(author)
-  const store = openStore(database())
-  await store.run('INSERT INTO Published VALUES(?)', id)
-  await store.close()
+  await change('INSERT INTO Published VALUES(?)', id)
   const [tablet, phone] = [await openApp(), await openApp()]
   await tablet.signUp(form)
   await phone.signIn(form.account, form.password)
