@@ -222,3 +222,19 @@ test('words are collected again after their card, or the whole dictionary, was d
     expect(await look(device)).toMatchObject({ topics: { length: 1 }, cards: ['goose'], due: 1 })
   }
 })
+
+test('a card that is written in a topic which another device has deleted brings it back', async () => {
+  const { phone, tablet } = await openDevices()
+  const topic = await phone.createTopic('Animals')
+  await addCards(phone, topic, 'cat')
+  await meet(phone, tablet)
+  const [same] = await tablet.learner().ownTopics.load()
+  await tablet.deleteOwnTopic(same!)
+  await meet(tablet, phone)
+  expect(await look(phone)).toMatchObject({ topics: [], cards: [] })
+  await addCards(phone, topic, 'dog')
+  await meet(phone, tablet)
+  for (const device of [phone, tablet, await openAnother()]) {
+    expect(await look(device)).toMatchObject({ topics: ['Animals'], cards: ['dog'] })
+  }
+})
