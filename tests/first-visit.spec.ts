@@ -137,6 +137,10 @@ test('on a full device, the app opens, says so, sends what waits, and lets peopl
   await sound(page).waitFor()
   await context.setOffline(true)
   await sound(page).uncheck()
+  // The change is stored when the learner comes back.
+  await button(page, 'Back').tap()
+  await openMenu(page, 'Settings')
+  await expect(sound(page)).not.toBeChecked()
   const devTools = await context.newCDPSession(page)
   const { origin } = new URL(page.url())
   await devTools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1000 })
