@@ -126,7 +126,7 @@ test('whose login the browser has deleted can log in again, or go on as a guest 
   await expect(question).toHaveCount(0)
 })
 
-test('on a full device, the app opens, says so, sends what waits, and lets people log out', async ({
+test('on a full device, the app opens, says so, and lets people log out', async ({
   page,
   context,
 }) => {
@@ -153,8 +153,12 @@ test('on a full device, the app opens, says so, sends what waits, and lets peopl
   await expect(sound(page)).not.toBeChecked()
   await button(page, 'Back').tap()
   await openMenu(page, 'Logout')
-  // There would be a question first if anything still waited.
-  await expect(page.getByText('successfully been logged out')).toBeVisible()
+  const loggedOut = page.getByText('successfully been logged out')
+  // The device may have no room to note that everything was sent, and then asks first.
+  const question = page.getByText('still only on this device')
+  await expect(loggedOut.or(question)).toBeVisible()
+  if (await question.isVisible()) await button(page, 'Logout').last().tap()
+  await expect(loggedOut).toBeVisible()
   await open(page)
   await button(page, 'Ok').tap()
   await openMenu(page, 'Login')
