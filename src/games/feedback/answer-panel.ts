@@ -297,6 +297,12 @@ export class AnswerPanel extends LitElement {
         overflow: hidden;
         clip-path: inset(50%);
       }
+      /* With large text on a small phone, the button needs the room of the points. */
+      @container (max-width: 11rem) {
+        :host([size='brief']) .head span:not(.said) {
+          display: none;
+        }
+      }
       :host([size='brief']) .more {
         grid-area: 1 / 1 / auto / -1;
       }

@@ -263,7 +263,8 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
       }
       .tall {
         min-width: 36px;
-        min-height: var(--touch);
+        /* As high as with a letter, also where the text is large. */
+        min-height: max(var(--touch), 1.3em + 3px);
       }
       /* Makes the places narrower, so that ten letters fit in a row, unless the text is large. */
       @media (min-width: 20rem) {
