@@ -307,6 +307,23 @@ test('an unfinished text waits for its writer, and a sent one for approval', asy
   await expect(page.getByRole('textbox', { name: 'Content' })).toHaveValue('')
 })
 
+test('a task is answered on its own sheet, and the text waits for an account', async ({ page }) => {
+  await page.getByRole('tab', { name: 'English' }).tap()
+  await tapInTab(button(page, /^Writing/))
+  await button(page, /^Letters and stories/).tap()
+  await button(page, 'Start').tap()
+  const sheet = page.getByRole('textbox', { name: 'Write', exact: true })
+  await expect(button(page, 'Send')).toHaveCount(0)
+  await sheet.fill('Dear Tom')
+  await button(page, 'Send').tap()
+  await register(page, 'letter-writer')
+  await expect(sheet, 'the writer can check it first').toHaveValue('Dear Tom')
+  await button(page, 'Send').tap()
+  await expect(message(page, 'Dear Tom')).toBeVisible()
+  await button(page, 'Back').last().tap()
+  await expect(sheet).toHaveValue('')
+})
+
 test('a learner signs in with the social network', async ({ page }) => {
   const people = { ann: { name: 'Ann Smith', friendIds: [] } }
   const network = await startSocialNetwork(people, 'ann')

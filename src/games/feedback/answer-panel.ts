@@ -279,7 +279,7 @@ export class AnswerPanel extends LitElement {
         max-height: 50dvh;
       }
       :host(:not([size='full'])) .more {
-        max-height: 18dvh;
+        max-height: 25dvh;
       }
       :host(:not([size='full'])) :is(.more:not(:has(.needed)), .more > :not(.needed)) {
         display: none;
