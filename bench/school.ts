@@ -17,8 +17,9 @@ const guessedAt = 100
 const ease = 1.5
 /** In halves of a second: about as long as the app repeats a call that the service was too busy for. */
 const patience = 20
-/** The app goes on for two minutes when somebody registers. */
-const newPatience = 240
+/** The app goes on for two minutes when somebody registers, with pauses of about this length. */
+const newPauseMs = 3000
+const newPatience = 40
 /** The next place for a password may be free only after some seconds. */
 const longPatience = 60
 
@@ -48,7 +49,9 @@ async function firstMorning(engine: string, database: string): Promise<Row[]> {
   const waits = await Promise.all(
     Array.from({ length: newPupils }, async () => {
       await setTimeout(Math.random() * firstMinutes * 60_000)
-      return begin(new Device(address), undefined, newPatience)
+      const device = new Device(address)
+      device.pauseMs = newPauseMs
+      return begin(device, undefined, newPatience)
     }),
   )
   child.kill()

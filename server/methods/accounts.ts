@@ -60,16 +60,17 @@ export const signingIn = defineMethods({
         throw new Refused('impossible', 'The new account needs a password and an e-mail address')
       }
       if (await accountNamed(store, account)) return () => refusedUser(taken)
-      return withPasswords(caller, async passwords => {
-        await attempts.count(`new accounts from ${caller.network}`, mostNew, newPeriodMs)
-        const hash = await passwords.hash(password)
-        return async () => {
-          if (await accountNamed(store, account)) return refusedUser(taken)
-          const id = (wasSignedIn && (await lostId(store, user.id))) || randomUUID()
-          await open({ id, account, name, email, password: hash }, context)
-          return openSession(caller, id, session, context)
-        }
-      })
+      const made = `new accounts from ${caller.network}`
+      await attempts.check([{ name: made, most: mostNew, periodMs: newPeriodMs }])
+      const hash = await withPasswords(caller, passwords => passwords.hash(password))
+      // Only now, so that others needn't wait for this before their passwords are hashed.
+      await attempts.count(made, mostNew, newPeriodMs)
+      return async () => {
+        if (await accountNamed(store, account)) return refusedUser(taken)
+        const id = (wasSignedIn && (await lostId(store, user.id))) || randomUUID()
+        await open({ id, account, name, email, password: hash }, context)
+        return openSession(caller, id, session, context)
+      }
     },
   },
   signIn: {

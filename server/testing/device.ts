@@ -33,6 +33,8 @@ export class Device {
   mark = -1
   /** How often a request is sent while the service is busy. */
   maxTries = 60
+  /** Between two of them. */
+  pauseMs = 500
 
   constructor(
     public address: string,
@@ -69,7 +71,7 @@ export class Device {
     let response = await this.post(request, named)
     // The service is busy, and has done nothing yet.
     for (let tries = 1; response.status === 503 && tries < this.maxTries; tries++) {
-      await setTimeout(500)
+      await setTimeout(this.pauseMs)
       response = await this.post(request, named)
     }
     const reply = readReply(name, await response.text())
