@@ -122,6 +122,8 @@ export const questionDialog = css`
     padding: 0;
   }
   .question:has(app-passage-question) {
+    /* Leaves the questions enough room above the feedback. */
+    --question-height: 66dvh;
     grid-template-rows: minmax(0, 1fr);
     gap: 0;
     max-width: 62rem;
