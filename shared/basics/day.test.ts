@@ -24,13 +24,17 @@ test('days are counted by midnights, also over the change of the clocks', () => 
   }
 })
 
-test('the day on which summer time begins at midnight is followed by a whole one', () => {
-  process.env.TZ = 'Asia/Beirut'
-  const days = [28, 29, 30].map(day => new Date(2026, 2, day).getTime())
-  expect([0, 1, 2].map(count => Day.add(at('2026-03-28T00:30'), count))).toEqual(days)
-  expect([-1, 0, 1].map(count => Day.add(at('2026-03-29T23:30'), count))).toEqual(days)
-  process.env.TZ = 'Europe/Paris'
-})
+// Summer time skips the first hour of 29 March in Beirut, and the last one of 28 March in Nuuk.
+test.each(['Asia/Beirut', 'America/Nuuk'])(
+  'a day that lacks its first or last hour in %s counts as one',
+  timeZone => {
+    process.env.TZ = timeZone
+    const days = [27, 28, 29, 30].map(day => new Date(2026, 2, day).getTime())
+    expect([0, 1, 2, 3].map(count => Day.add(at('2026-03-27T23:30'), count))).toEqual(days)
+    expect([-2, -1, 0, 1].map(count => Day.add(at('2026-03-29T23:30'), count))).toEqual(days)
+    process.env.TZ = 'Europe/Paris'
+  },
+)
 
 test('days have a number and a text', () => {
   const time = at('2024-03-05T09:07')

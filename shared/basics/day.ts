@@ -9,8 +9,8 @@ export const Day = {
 
   /** The midnight after this number of days, also across clock changes. */
   add(time: number, days: number) {
-    const date = new Date(time)
-    // Some days begin at one o'clock, since summer time skips their first hour.
+    const date = new Date(Day.start(time))
+    // Some days begin at one o'clock, since summer time skips their first hour. Elsewhere, it skips the last.
     return Day.start(date.setDate(date.getDate() + days))
   },
 

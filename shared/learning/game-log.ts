@@ -56,7 +56,7 @@ export interface Learner {
   readonly settings: UserSetting
   /** Progress by card id: the answered cards and, after a passage, all cards of its topic. */
   readonly progress: ReadonlyMap<Id, CardProgress>
-  /** The topics of the log, each with the parent ids of its cards. */
+  /** The topics of the log, each with the parent ids of its cards, if the lists of these are on the device. */
   readonly topics: readonly { topic: Topic; parentIds: readonly Id[] }[]
   /** The boxes of all these parents. */
   readonly boxes: readonly MyCardData[]
@@ -198,13 +198,15 @@ function daysBefore({ answers }: GameLog, { progress }: Learner): number[] {
 
 /**
  * How much of a topic is learnt, in percent. A card in box 2 counts two thirds, and in a higher box fully.
- * Passages count by their own progress. Ignored cards don't count.
+ * Passages count by their own progress. Ignored cards don't count. Returns nothing if the topic's cards aren't
+ * known: the learner may have learnt them on another device.
  */
 export function learntPercent(
   cardCount: number,
   boxes: readonly MyCardData[],
   known: ReadonlyMap<Id, CardProgress>,
 ) {
+  if (!boxes.length) return undefined
   const cards = cardIdsIn('all', boxes).flatMap(id => known.get(id) ?? [])
   const ignored = boxes.flatMap(({ allCardIds, cardIgnores }) =>
     cardIgnores.filter(id => allCardIds.includes(id)),

@@ -105,7 +105,7 @@ export const practice = {
     const boxes = await learner().boxes.sort(lists)
     const known = await progress.ofCards(lists.flatMap(({ cardIds }) => cardIds))
     const percent = learntPercent(countCards(topic), boxes, known)
-    if (percent === (topic.progress?.progress ?? 0)) return
+    if (percent === undefined || percent === (topic.progress?.progress ?? 0)) return
     const name = displayName()
     const after = afterVisit(topic, { id: owner.userId, name }, owner.appId, percent)
     await topics.save({ ...after, viewNum: topic.progress?.viewNum ?? 0 })
@@ -155,7 +155,9 @@ export const practice = {
   async loadLearner({ topicIds, answers }: GameLog): Promise<Learner> {
     const { boxes, progress } = learner()
     const topics = await loadTopics(topicIds)
-    const lists = withAnswered(await loadCardLists(topics), answers)
+    const known = await loadCardLists(topics)
+    const lists = withAnswered(known, answers)
+    const isKnown = (id: Id) => known.some(({ parentId }) => parentId === id)
     // The progress of a topic with passages depends on all of its passages.
     const beside = answers.some(({ isPart }) => isPart) ? lists.flatMap(list => list.cardIds) : []
     const sorted = await boxes.sort(lists)
@@ -166,7 +168,7 @@ export const practice = {
       userName: displayName(),
       settings: settings(),
       progress: progressOf,
-      topics: topics.map(topic => ({ topic, parentIds: cardParentIds(topic) })),
+      topics: topics.map(topic => ({ topic, parentIds: cardParentIds(topic).filter(isKnown) })),
       boxes: sorted,
     }
   },

@@ -4,7 +4,7 @@ import { newUuid } from '../../../shared/basics/uuid'
 import { listening } from '../../../shared/editions/listening'
 import type { Answer, GameLog } from '../../../shared/learning/game-log'
 import { newScoreHistory } from '../../../shared/learning/statistics'
-import { Permission, Topic } from '../../../shared/records'
+import { CardData, Permission, Topic } from '../../../shared/records'
 import { appId } from '../../core/edition'
 import { on } from '../../core/events'
 import { currentUser, userId } from '../../core/session'
@@ -234,6 +234,16 @@ describe('a recorded game', () => {
     expect(await percent()).toMatchObject({ progress: 100, passed: 1, viewNum: 3 })
     await ignore(9)
     expect(await percent()).toMatchObject({ progress: 83, passed: 0 })
+  })
+
+  test('leaves the progress of a topic whose cards are on another device', async () => {
+    const five = logOf([0, 1, 2, 3, 4].map(id => [id, true]))
+    await practice.record(five)
+    await practice.record({ ...five, id: newUuid() })
+    await learner().owner.databases.content.store(CardData).remove('1 = 1')
+    await practice.record(logOf([[0, true]]))
+    await practice.toggleMark(card(1, { parentId: '10', topicId: '1' }), 'ignored')
+    expect((await loadTopics(['1']))[0]?.progress).toMatchObject({ progress: 50, viewNum: 3 })
   })
 
   test('keeps the questions of a passage apart, and counts them', async () => {
