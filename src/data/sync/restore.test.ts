@@ -441,7 +441,8 @@ test(`nothing is lost or counted twice after restores at any time (SEED=${seed})
     device.loseReplies(0)
     device.goOnline(true)
   }
-  await meet(...devices, ...devices)
+  // What a device can not send in the first round, the others get in a later one.
+  for (let round = 0; round < 3; round++) await meet(...devices)
   // Notes are fetched once in each session.
   for (const device of devices) device.reload()
   const met = await phone.look()
