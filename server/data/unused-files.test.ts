@@ -82,6 +82,21 @@ test('only files that nobody has sent or named for a year are deleted', async ()
   expect(readdirSync(uploadFolder)).toHaveLength(10)
 })
 
+test('others get their turn after each packed text', async () => {
+  const countSteps = async () => {
+    await store.run('UPDATE Upload SET time = ?', Date.now() - 400 * 86_400_000)
+    let steps = 0
+    await new UnusedFiles(store, tables, uploadFolder).delete(async () => steps++)
+    return steps
+  }
+  // Deletes what the tests before have left.
+  await countSteps()
+  const before = await countSteps()
+  const packed = compressText('uploads/')
+  for (let card = 0; card < 5; card++) await addCard({ frontText: packed })
+  expect(await countSteps()).toBe(before + 5)
+})
+
 /** Their texts name no files of learners. */
 const withoutFiles = [
   'Account',

@@ -1,6 +1,6 @@
 import { readdir, rename, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { decompressText } from '../../shared/learning/card-texts'
+import { decompressor } from '../../shared/learning/card-texts'
 import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import type { Tables } from '../store/tables'
@@ -13,7 +13,7 @@ const restMs = 30 * dayMs
 const mostAtOnce = 10_000
 /** A file that is being deleted. It can't be found any more, but still be brought back. */
 const hidden = '.unused-'
-const anyName = /[0-9a-f]{40}\.[a-z0-9]+/g
+const anyName = /(?<![0-9a-f])[0-9a-f]{40}\.[a-z0-9]+/g
 /** Earlier apps have sent texts in this form. None of them was nearly as long as the longest that is read. */
 const compressed = /@cp@[\w+/=]{1,10000}(?![\w+/=])/g
 
@@ -84,7 +84,10 @@ export class UnusedFiles {
         const { last } = (await store.first<{ last: string | null }>(next, from))!
         if (last === null) break
         for (const row of await store.lists(sql, from, last)) {
-          yield row.join(' ').replace(compressed, decompressText)
+          const text = row.join(' ')
+          yield text.replace(compressed, decompressor())
+          // A short one can become very long.
+          if (text.includes('@cp@')) await pause()
         }
         from = last
       }

@@ -1,21 +1,36 @@
 import LZString from 'lz-string'
 import type { Card } from '../records'
+import { unpack } from './unpack'
 
 /** The prefix of compressed texts. A database can contain both compressed and plain texts. */
 const mark = '@cp@'
 
+/** In characters: some hundred pages. */
+const longest = 1_000_000
+
 export const compressText = (text: string) =>
   text.startsWith(mark) ? text : mark + LZString.compressToBase64(text)
 
-export const decompressText = (text: string) =>
-  text.startsWith(mark) ? (LZString.decompressFromBase64(text.slice(mark.length)) ?? '') : text
+/**
+ * Returns a function that decompresses the texts of one card or topic. Anybody can write a short text that becomes
+ * very long, so what they have together is cut off.
+ */
+export function decompressor() {
+  let left = longest
+  return (text: string) => {
+    if (!text.startsWith(mark)) return text
+    const decompressed = unpack(text.slice(mark.length), left)
+    left -= decompressed.length
+    return decompressed
+  }
+}
 
 /** Compresses the texts of a card and its child cards for storage and transfer. */
 export const packCard = (card: Card): Card => withTexts(card, compressText)
 
 /** Decompresses the texts of a card and its child cards. */
 export function unpackCard(card: Card): Card {
-  const unpacked = withTexts(card, decompressText)
+  const unpacked = withTexts(card, decompressor())
   return { ...unpacked, frontText: markPictures(unpacked.frontText) }
 }
 

@@ -1,4 +1,4 @@
-import { decompressText, unpackCard } from '../../../shared/learning/card-texts'
+import { decompressor, unpackCard } from '../../../shared/learning/card-texts'
 import { Card, Topic } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
 import { type Argument, among, type Database } from '../../storage/store'
@@ -27,7 +27,7 @@ export async function loadTopicRows(
   const topics = await database.store(Topic).load(where, args)
   for (const topic of topics) {
     topic.database = code
-    topic.contents = topic.contents.map(decompressText)
+    topic.contents = topic.contents.map(decompressor())
   }
   return topics
 }
