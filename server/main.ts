@@ -11,12 +11,13 @@ import { lookupsOf } from './outside/lookups'
 import { outsideSources } from './outside/outside-sources'
 import { pushSettings } from './outside/push'
 import { socialSettings } from './outside/social-network'
+import { claimFile, usualFile } from './store/data-file'
 import { fileProblem, isInUse } from './store/sqlite-store'
 
 const settings = readOrExit()
 const { HOST = '127.0.0.1', PORT, DATABASE_URL, DATA_FILE, UPLOAD_FOLDER } = settings
 const usualPort = 8080
-const file = resolve(DATA_FILE ?? join(import.meta.dirname, '../data/study.sqlite'))
+const file = DATA_FILE ? resolve(DATA_FILE) : usualFile(join(import.meta.dirname, '../data'))
 const place = DATABASE_URL ? 'PostgreSQL' : existsSync(file) ? file : `${file}, which is new`
 const port = PORT === undefined ? await freePort(usualPort) : Number(PORT)
 /** For running requests when the service ends; apps send again what was cut off. */
@@ -30,12 +31,14 @@ const note = globalThis.setTimeout(() => {
     'The tables are being upgraded, here or by another process. This can take some minutes.',
   )
 }, usualStartMs)
-const { address, close } = await start().catch(error => {
-  const problem = problemOf(error)
-  if (!problem) throw error
-  console.error(problem)
-  process.exit(1)
-})
+const { address, close } = await claim()
+  .then(start)
+  .catch(error => {
+    const problem = problemOf(error)
+    if (!problem) throw error
+    console.error(problem)
+    process.exit(1)
+  })
 clearTimeout(note)
 if (PORT === undefined && port !== usualPort) {
   console.log(`Port ${usualPort} is taken, so this takes port ${port}.`)
@@ -53,6 +56,11 @@ function readOrExit() {
     console.error(error.message)
     process.exit(1)
   }
+}
+
+/** A PostgreSQL is there for several processes. */
+async function claim() {
+  if (!DATABASE_URL) claimFile(file)
 }
 
 /** After a restart of the machine, the database may take longer to come up. */

@@ -3,6 +3,7 @@ import { existsSync, mkdirSync } from 'node:fs'
 import { rename, rm, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { uploadOf } from '../../shared/basics/upload-kind'
+import { makePrivate } from '../basics/private'
 import { Refused } from '../basics/refused'
 import type { Store } from '../store/store'
 
@@ -16,7 +17,8 @@ export class Uploads {
     private readonly store: Store,
     readonly folder: string,
   ) {
-    mkdirSync(folder, { recursive: true })
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
+    makePrivate(folder)
   }
 
   /** Returns the path by which everybody finds the file, and whether nobody has stored it before. */

@@ -175,6 +175,11 @@ function answerCalls(server: FastifyInstance, service: Service) {
     done(null, body)
   })
   server.get('/tavrin/alive', (_request, reply) => reply.headers(forAnyOrigin).code(204).send())
+  // For monitoring. The app only asks whether there is a network.
+  server.get('/tavrin/health', async (_request, reply) => {
+    const isWell = await service.isWell()
+    return isWell ? reply.code(204).send() : reply.code(503).send('The database is away\n')
+  })
   allowAnyOrigin(server, path)
   server.post(path, {
     onRequest: limitBody(service),

@@ -35,6 +35,9 @@ const maxRead = 8 * 1024 * 1024
 /** Between two steps of work that can wait. */
 const pauseMs = 20
 
+/** For the database to answer whoever watches the service. */
+const healthyMs = 5000
+
 /** Pictures of the web that one account copies in a quarter of an hour. */
 const mostCopied = 100
 
@@ -61,6 +64,7 @@ export class Service {
 
   private readonly closing = new AbortController()
   private deleting?: Promise<void>
+  private checking?: Promise<boolean>
 
   private constructor(private readonly context: ServiceContext & OtherServices) {
     this.quota = new Quota(context)
@@ -285,6 +289,21 @@ export class Service {
       return path
     }
     return { id, group: caller.group, keep }
+  }
+
+  /** Whether the database has room for a transaction soon. All who ask meanwhile hear the same. */
+  isWell() {
+    this.checking ??= this.check().finally(() => {
+      this.checking = undefined
+    })
+    return this.checking
+  }
+
+  private check() {
+    const { store } = this.context
+    const asked = store.write(() => store.first('SELECT number FROM Upgrade LIMIT 1'))
+    const isTooLate = setTimeout(healthyMs, false, { ref: false })
+    return Promise.race([asked.then(Boolean, () => false), isTooLate])
   }
 
   /** Deletes what is too old to matter, a little at a time, so that nobody waits for it. */

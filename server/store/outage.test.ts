@@ -64,9 +64,11 @@ onPostgres('while the database is away, whoever calls is asked to try again', as
   const asked = { userId: device.userId, appId }
   const { status } = await device.post('')
   expect(status).toBe(503)
-  expect((await fetch(`${server.address}/tavrin/alive`)).status).toBe(204)
+  const statusOf = async (path: string) => (await fetch(`${server.address}/tavrin/${path}`)).status
+  expect([await statusOf('alive'), await statusOf('health')]).toEqual([204, 503])
   await client.query(`ALTER DATABASE ${name} ALLOW_CONNECTIONS true`)
   await client.end()
   expect(await device.call('getUserInfoForDevice', asked)).toBeDefined()
+  expect(await statusOf('health')).toBe(204)
   await server.close()
 })

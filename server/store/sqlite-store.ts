@@ -1,7 +1,8 @@
-import { mkdirSync } from 'node:fs'
+import { closeSync, mkdirSync, openSync } from 'node:fs'
 import { dirname } from 'node:path'
 import Database from 'better-sqlite3'
 import type { Value } from '../../shared/records/row'
+import { makePrivate } from '../basics/private'
 import { longestWorkMs, nextTurn } from '../basics/turns'
 import { checkSql } from './sql'
 import { type Argument, Store } from './store'
@@ -54,6 +55,13 @@ class Connection {
   }
 }
 
+/** SQLite gives the files beside it the same permissions. */
+function preparePrivately(file: string) {
+  mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
+  closeSync(openSync(file, 'a', 0o600))
+  for (const ending of ['', '-wal', '-shm']) makePrivate(file + ending)
+}
+
 /** Connections that are kept for the next long lists. */
 const mostIdle = 10
 
@@ -78,7 +86,7 @@ export class SqliteStore extends Store<Connection> {
 
   constructor(private readonly file: string) {
     super()
-    if (file !== ':memory:') mkdirSync(dirname(file), { recursive: true })
+    if (file !== ':memory:') preparePrivately(file)
     this.writer = new Connection(file)
     this.writer.database.pragma('journal_mode = WAL')
     // Confirmed changes survive a power cut.

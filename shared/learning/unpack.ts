@@ -1,5 +1,5 @@
 const alphabet = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/'
-const valueOf = new Map([...alphabet].map((letter, value) => [letter, value]))
+const valuesByLetter = new Map([...alphabet].map((letter, value) => [letter, value]))
 const bitsOfLetter = 6
 
 /** The first codes stand for a new character, which follows in 8 or 16 bits, and for the end. */
@@ -17,7 +17,7 @@ export function unpack(packed: string, longest: number): string {
     let value = 0
     for (let bit = 0; bit < bits; bit++, position++) {
       const at = position % bitsOfLetter
-      if (!at) letter = valueOf.get(packed.charAt(position / bitsOfLetter)) ?? 0
+      if (!at) letter = valuesByLetter.get(packed.charAt(position / bitsOfLetter)) ?? 0
       value |= ((letter >> (bitsOfLetter - 1 - at)) & 1) << bit
     }
     return value
