@@ -5,6 +5,7 @@ import { SetSource } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
 import { type Refusal, Refused } from '../basics/refused'
 import { type Caller, shownName } from '../callers/caller'
+import type { RecordTable } from '../store/record-table'
 import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import type { Tables } from '../store/tables'
@@ -58,7 +59,7 @@ export class TopicChanges {
   }
 
   async saveTopics(caller: Caller, records: readonly Topic[]) {
-    for (const record of records) {
+    for (const record of await this.changed(caller, this.tables.topics, records)) {
       const { id, parentId } = record
       const { mark, isNew } = await this.begin(caller, id, savingPublished)
       await this.mustFit(parentId, id)
@@ -69,7 +70,8 @@ export class TopicChanges {
     }
   }
 
-  async saveCards(caller: Caller, records: readonly Card[]) {
+  async saveCards(caller: Caller, sent: readonly Card[]) {
+    const records = await this.changed(caller, this.tables.cards, sent)
     const [isOne, ids] = among(
       'id',
       records.map(({ id }) => id),
@@ -93,6 +95,31 @@ export class TopicChanges {
       }
       await this.tables.cardLists.save([record], mark)
     }
+  }
+
+  /**
+   * Leaves out what the caller's rows are as new as. After a restore from a backup, devices send everything again, also
+   * texts that were published since, which their authors can't change any more.
+   */
+  private async changed<T extends Topic | Card>(
+    caller: Caller,
+    { name }: RecordTable<T>,
+    records: readonly T[],
+  ): Promise<readonly T[]> {
+    const [isOne, ids] = among(
+      'id',
+      records.map(({ id }) => id),
+    )
+    const sql = `SELECT id, lastUpdate FROM ${name} WHERE userId = ? AND ${isOne}`
+    const found = await this.store.all<{ id: Id; lastUpdate: number }>(
+      sql,
+      caller.signedIn().id,
+      ids,
+    )
+    const timeOf = new Map(found.map(({ id, lastUpdate }) => [id, lastUpdate]))
+    const isKnown = ({ id = '', lastUpdate = -1 }: T) =>
+      lastUpdate > 0 && lastUpdate <= (timeOf.get(id) ?? -1)
+    return records.filter(record => !isKnown(record))
   }
 
   /** Whose topics and cards these are. Devices choose ids themselves, so both are asked for one of any kind. */

@@ -239,6 +239,22 @@ test('a copied card set comes back too', async () => {
   ])
 })
 
+test('nothing waits for ever because it was published before the backup', async () => {
+  const author = await openApp()
+  await author.signUp(form)
+  const topic = await author.createTopic('Tides')
+  await author.addCard(topic, Card.create({ frontText: 'ebb' }))
+  await meet(author)
+  await change('INSERT INTO Published VALUES(?)', topic.id)
+  await backUp()
+  await author.mark(9, 'bookmarked')
+  await meet(author)
+  await restore()
+  await meet(author, author)
+  expect(await author.databases.learner.query('SELECT id FROM Waiting')).toEqual([])
+  expect((await author.look()).bookmarks).toEqual([9])
+})
+
 test.runIf(inject('postgres'))(
   'processes that start at different times look like no restore',
   async () => {
