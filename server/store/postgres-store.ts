@@ -185,6 +185,11 @@ export class PostgresStore extends Store<Connection> {
     return (await this.all<{ name: string }>(sql, table)).map(({ name }) => name)
   }
 
+  async hasIndex(name: string) {
+    const sql = 'SELECT 1 FROM pg_indexes WHERE schemaname = current_schema() AND indexname = ?'
+    return (await this.first(sql, name)) !== undefined
+  }
+
   async close() {
     this.closing.abort()
     await Promise.all([this.reading.end(), this.writing.end()])

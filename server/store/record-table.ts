@@ -74,7 +74,11 @@ export class RecordTable<T extends object> {
       const column = `${name} ${affinity(field)}${defaultOf(field)}`
       await store.define(`ALTER TABLE ${table} ADD COLUMN ${column}`)
     }
-    await store.define(`CREATE INDEX IF NOT EXISTS ${table}Index ON ${table}(${index})`)
+    // Asking for an index that is there would still keep all other processes from writing until the upgrade is over.
+    const name = `${table}Index`
+    if (!(await store.hasIndex(name))) {
+      await store.define(`CREATE INDEX ${name} ON ${table}(${index})`)
+    }
   }
 
   async select(...[condition, ...values]: Condition): Promise<T[]> {

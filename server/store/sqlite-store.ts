@@ -181,6 +181,11 @@ export class SqliteStore extends Store<Connection> {
     return (await this.all<{ name: string }>(sql, table)).map(({ name }) => name)
   }
 
+  async hasIndex(name: string) {
+    const sql = "SELECT 1 FROM sqlite_master WHERE type = 'index' AND name = ?"
+    return (await this.first(sql, name)) !== undefined
+  }
+
   async close() {
     await this.lastWrite
     for (const { database } of this.listers) database.close()

@@ -69,6 +69,7 @@ export abstract class Store<Connection = unknown> {
   /** Runs what makes the tables, at one process at a time. */
   abstract setUp(run: () => Promise<void>): Promise<void>
   abstract columnsOf(table: string): Promise<string[]>
+  abstract hasIndex(name: string): Promise<boolean>
   abstract close(): Promise<void>
   /** Runs a transaction, again if it conflicts with another one. */
   protected abstract transact<T>(run: (connection: Connection) => Promise<T>): Promise<T>

@@ -139,3 +139,16 @@ test('an upgrade runs once, also when two processes begin together, and others g
   for (const store of stores) await store.close()
   data.remove()
 })
+
+test.runIf(inject('postgres'))('a process that starts waits for nobody who saves', async () => {
+  const data = await emptyDatabase()
+  const [running, starting] = [openStore(data.database), openStore(data.database)]
+  await createTables(running)
+  await running.write(async () => {
+    await running.put('Card', { id: '1', mark: 1 })
+    // Whoever wants to save something next would have to wait behind it.
+    await createTables(starting)
+  })
+  for (const store of [running, starting]) await store.close()
+  data.remove()
+})
