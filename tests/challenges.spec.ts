@@ -1,4 +1,4 @@
-import { expect, type Page } from '@playwright/test'
+import { expect, type Page, type Route } from '@playwright/test'
 import { appId } from '../server/testing/device'
 import { type ChallengeRun, gameOf } from '../shared/learning/challenge-run'
 import { newDevice, newLearner, openMenu, signIn, signUp } from './accounts'
@@ -138,7 +138,7 @@ test('a challenge that was rejected on another device is not won on this one', a
   await expect(heading(page, 'You win')).toBeHidden()
 })
 
-test('the clock waits for formulas, and a challenge can be left although the next screen was missing', async ({
+test('the clock waits for the screen and its formulas, and a challenge can be left although the next screen was missing', async ({
   browser,
 }) => {
   const [host, other] = [await newDevice('slow-ann'), await newDevice('slow-rob')]
@@ -172,6 +172,11 @@ test('the clock waits for formulas, and a challenge can be left although the nex
   await button(page, /slow-ann has sent you a challenge/)
     .first()
     .tap()
+  const slowly = async (route: Route) => {
+    await page.waitForTimeout(5000)
+    await route.continue()
+  }
+  await context.route('**/game-activity-*', slowly, { times: 1 })
   await button(page, 'Play').tap()
   await expect(heading(page, '1/2')).toBeVisible()
   await page.waitForTimeout(5000)

@@ -158,7 +158,7 @@ export async function drawCards(count: number): Promise<CardIds> {
   return new Map([...drawn].map(([database, cards]) => [database, cards.map(({ id }) => id)]))
 }
 
-/** Creates a new challenge that starts now. */
+/** Creates a new challenge. Its clock starts when the first question is shown. */
 export const newRun = (
   opponents: readonly Profile[],
   quizzes: readonly Quiz[],
@@ -175,7 +175,7 @@ export const newRun = (
   quizzes,
   rivals: {},
   turns: [],
-  since: Date.now(),
+  since: 0,
 })
 
 /**
@@ -205,13 +205,13 @@ export function receivedRun(
     received: { coupleId: couple.id, gameId: couple.gameId },
     rivals: Object.fromEntries(recorded.size ? recorded : (answers ?? [])),
     turns: [],
-    since: Date.now(),
+    since: 0,
   }
 }
 
 /** Tells the service that the learner has started. It does no harm if this request is lost. */
 export function beginReceived(run: ChallengeRun) {
-  const [couple] = couplesOf({ ...run, turns: [], surrendered: undefined })
+  const [couple] = couplesOf({ ...run, since: Date.now() })
   const begun = ChallengeCoupleInfo.copy(couple!, { playerStates: new Map([[run.userId, 0]]) })
   void renewSchedule(Date.now())
   ask('updateChallengeInfo', { couple: begun }).catch(console.warn)
