@@ -22,9 +22,12 @@ const versionFile = '.version'
 
 const isIdList = (path: string) => /^content.*\bids\.txt$/.test(path)
 
-const version = versionOf(path => !isIdList(path))
 const current = join(appFolder, versionFile)
-if (!existsSync(current) || readFileSync(current, 'utf8') !== withIds(version)) await replaceApp()
+const isBuilt = existsSync(current)
+if (!isBuilt || !process.argv.includes('--if-missing')) {
+  const version = versionOf(path => !isIdList(path))
+  if (!isBuilt || readFileSync(current, 'utf8') !== withIds(version)) await replaceApp(version)
+}
 
 /** The build itself brings the lists of ids up to date. */
 function withIds(version: string) {
@@ -32,7 +35,7 @@ function withIds(version: string) {
 }
 
 /** Builds beside the folder that running services serve, and then changes over in one step. */
-async function replaceApp() {
+async function replaceApp(version: string) {
   await build({ logLevel: 'warn', build: { outDir: next, emptyOutDir: true } })
   writeFileSync(join(next, versionFile), withIds(version))
   keepReplacedParts(appFolder, next)

@@ -40,6 +40,11 @@ const commands = {
     build()
     serve()
   },
+  /** Leaves the app as it was built last, so that an update can begin with the service. */
+  serve() {
+    build(undefined, '--if-missing')
+    serve()
+  },
   demo() {
     build()
     serve('server/demo.ts')
@@ -84,8 +89,9 @@ alone(install)
 await commands[name]()
 
 /** Builds the selected edition, or the given one, unless it is built already. */
-function build(edition = process.env.EDITION) {
-  alone(() => run('npx', ['tsx', 'scripts/build.ts'], { ...process.env, EDITION: edition ?? '' }))
+function build(edition = process.env.EDITION, ...options) {
+  const env = { ...process.env, EDITION: edition ?? '' }
+  alone(() => run('npx', ['tsx', 'scripts/build.ts', ...options], env))
 }
 
 /** Runs what must not happen twice at once, when several services start together. */

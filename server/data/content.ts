@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { Card, Topic } from '../../shared/records'
@@ -9,6 +9,39 @@ import { toBound } from '../store/sqlite-store'
 import type { Argument } from '../store/store'
 import { wordsOf } from '../store/words'
 
+/** Each edition has a name of its own for the file. */
+function fileIn(appFolder: string) {
+  const folder = join(appFolder, 'content')
+  const name = existsSync(folder) && readdirSync(folder).find(name => name.endsWith('.sqlite'))
+  return name ? join(folder, name) : undefined
+}
+
+/** How often the service looks whether the app was built again. */
+const restMs = 10_000
+
+/** Returns the content of the present app, which an update replaces while the service runs. */
+export function followContent(appFolder: string): () => Content {
+  let content = new Content(appFolder)
+  let [version, checkedAt] = [versionIn(appFolder), Date.now()]
+  return () => {
+    if (Math.abs(Date.now() - checkedAt) < restMs) return content
+    checkedAt = Date.now()
+    const present = versionIn(appFolder)
+    // There is none for a moment while the folder is replaced. Whoever still reads the earlier content goes on.
+    if (present && present !== version) [content, version] = [new Content(appFolder), present]
+    return content
+  }
+}
+
+function versionIn(appFolder: string) {
+  try {
+    const file = fileIn(appFolder)
+    return file && `${file} ${statSync(file).mtimeMs}`
+  } catch {
+    return undefined
+  }
+}
+
 /** The edition's topics and cards, read from the database that comes with the app. */
 export class Content {
   private readonly database: Database.Database | undefined
@@ -16,12 +49,11 @@ export class Content {
   private cardIds?: Set<Id | undefined>
   private sets?: { readonly set: Topic; readonly words: string[] }[]
 
-  /** Without a built app there is no content. Each edition has a name of its own for the file. */
+  /** Without a built app there is no content. */
   constructor(appFolder: string) {
-    const folder = join(appFolder, 'content')
-    const file = existsSync(folder) && readdirSync(folder).find(name => name.endsWith('.sqlite'))
+    const file = fileIn(appFolder)
     if (!file) return
-    this.database = new Database(readFileSync(join(folder, file)))
+    this.database = new Database(readFileSync(file))
     this.database.exec('CREATE INDEX CardParent ON Card(parentId)')
   }
 

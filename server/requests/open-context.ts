@@ -1,6 +1,6 @@
 import { MessageInfo, Profile, SystemLog } from '../../shared/records'
 import { Attempts } from '../callers/attempts'
-import { Content } from '../data/content'
+import { followContent } from '../data/content'
 import { LearnerRows } from '../data/learner-rows'
 import { Live } from '../data/live'
 import { tellStored } from '../data/notices'
@@ -41,13 +41,16 @@ export async function openContext({
   const learnerRows = new LearnerRows(store, tables)
   const words = new Words(store)
   const live = new Live(store)
+  const presentContent = followContent(appFolder)
   const context: ServiceContext & OtherServices = {
     store,
     tables,
     attempts: new Attempts(store),
     learnerRows,
     people: new People(store, tables.profiles),
-    content: new Content(appFolder),
+    get content() {
+      return presentContent()
+    },
     live,
     words,
     talks: new Talks(store, live),
