@@ -30,7 +30,7 @@ const house: Readonly<Record<string, readonly (readonly string[])[]>> = {
     // For the demo.
     ['testing'],
     ['http'],
-    ['requests'],
+    ['requests', 'operating'],
     ['methods'],
     ['data'],
     ['callers', 'outside'],

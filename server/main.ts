@@ -1,6 +1,6 @@
 import { existsSync, statfsSync } from 'node:fs'
 import { createServer } from 'node:net'
-import { dirname, join, resolve } from 'node:path'
+import { dirname } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { DatabaseError } from 'pg'
 import { Unavailable } from './basics/refused'
@@ -11,13 +11,13 @@ import { lookupsOf } from './outside/lookups'
 import { outsideSources } from './outside/outside-sources'
 import { pushSettings } from './outside/push'
 import { socialSettings } from './outside/social-network'
-import { claimFile, usualFile } from './store/data-file'
+import { claimFile, fileOf } from './store/data-file'
 import { fileProblem, isInUse } from './store/sqlite-store'
 
 const settings = readOrExit()
-const { HOST = '127.0.0.1', PORT, DATABASE_URL, DATA_FILE, UPLOAD_FOLDER } = settings
+const { HOST = '127.0.0.1', PORT, DATABASE_URL, UPLOAD_FOLDER } = settings
 const usualPort = 8080
-const file = DATA_FILE ? resolve(DATA_FILE) : usualFile(join(import.meta.dirname, '../data'))
+const file = fileOf(settings)
 const place = DATABASE_URL ? 'PostgreSQL' : existsSync(file) ? file : `${file}, which is new`
 const port = PORT === undefined ? await freePort(usualPort) : Number(PORT)
 /** For running requests when the service ends; apps send again what was cut off. */

@@ -111,7 +111,7 @@ export const permissionsOf = ({ permissions }: Account) => JSON.parse(permission
 
 /**
  * What a caller may do. `ended` is a session that a new password has ended, `locked` an account that whoever
- * runs the service has locked.
+ * runs the service has locked or deleted: the app logs out of it.
  */
 export type Role = 'guest' | 'learner' | 'administrator' | 'locked' | 'ended'
 
@@ -146,8 +146,9 @@ export class Caller {
     /** As the tables name it. */
     readonly session: string,
     readonly account: MarkedAccount | undefined,
-    /** Whether the session had an account until a new password ended it. */
+    /** Whether the session had an account until a new password ended it, or the account was deleted. */
     readonly hasEnded: boolean,
+    private readonly isDeleted: boolean,
   ) {}
 
   static async of(store: Store, headers: RequestHeaders, connection = noConnection) {
@@ -159,14 +160,15 @@ export class Caller {
       FROM Session JOIN Account ON Account.id = userId WHERE Session.id = ?`,
       session,
     )
-    const hasEnded =
-      !account && (await store.first('SELECT 1 FROM Session WHERE id = ?', session)) !== undefined
+    const sql = 'SELECT userId FROM Session WHERE id = ?'
+    const ended = account ? undefined : await store.first<{ userId: string }>(sql, session)
     const now = Date.now()
     if (account && account.usedAt < now - dayMs) {
       // Where nothing can be written, such as on a full disk, learners can still read.
       await store.run('UPDATE Session SET usedAt = ? WHERE id = ?', now, session).catch(() => {})
     }
-    return new Caller(store, headers, connection, session, account, hasEnded)
+    const isDeleted = Boolean(ended?.userId)
+    return new Caller(store, headers, connection, session, account, ended !== undefined, isDeleted)
   }
 
   /** By which the caller is counted. */
@@ -191,9 +193,9 @@ export class Caller {
   }
 
   get role(): Role {
-    const { account, hasEnded } = this
+    const { account, hasEnded, isDeleted } = this
+    if (isDeleted || account?.status === -1) return 'locked'
     if (!account) return hasEnded ? 'ended' : 'guest'
-    if (account.status === -1) return 'locked'
     return permissionsOf(account).includes(PermissionCode.administrator)
       ? 'administrator'
       : 'learner'
@@ -207,7 +209,7 @@ export class Caller {
   mustBe(allowed: readonly Role[]) {
     const { role } = this
     if (allowed.includes(role)) return
-    if (role === 'locked') throw new Refused('locked', 'Your account has been locked')
+    if (role === 'locked') throw isLocked()
     if (role === 'guest' || role === 'ended') throw needsAccount()
     throw new Refused('notAllowed', 'Only administrators can do this')
   }
@@ -220,7 +222,7 @@ export class Caller {
 
   /** The caller's account, for what guests can't do. */
   signedIn(userId?: string): Account {
-    if (!this.account) throw needsAccount()
+    if (!this.account) throw this.isDeleted ? isLocked() : needsAccount()
     if (userId !== undefined && userId !== this.account.id) throw notYours()
     return this.account
   }
@@ -287,5 +289,7 @@ export class Caller {
 }
 
 export const needsAccount = () => new Refused('needsAccount', 'You must login to use this feature')
+
+const isLocked = () => new Refused('locked', 'Your account has been locked')
 
 const notYours = () => new Refused('notAllowed', 'These data belong to another user')

@@ -27,7 +27,8 @@ interface Passwords {
   matches(password: string, stored: Buffer): Promise<boolean>
 }
 
-async function hash(password: string, salt: Buffer = randomBytes(saltLength)) {
+/** Also for whoever runs the service, who waits for nobody. */
+export async function hash(password: string, salt: Buffer = randomBytes(saltLength)) {
   // The cost of some 50 ms and 32 MB a try.
   const cost = { N: 2 ** 15, maxmem: 2 ** 26 }
   const compute = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)

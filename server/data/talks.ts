@@ -61,6 +61,35 @@ export class Talks {
     return discussion
   }
 
+  /** Deletes an entry with all that was written below it. */
+  async remove(discussion: Discussion) {
+    const { store } = this
+    const { id = '' } = discussion
+    await this.removeBelow(id)
+    await store.run('DELETE FROM Liking WHERE discussionId = ?', id)
+    await this.changes.next(discussion.parentId!)
+    if (await store.run('DELETE FROM Discussion WHERE id = ?', id)) {
+      await this.counts.change(discussion, -1)
+    }
+    await this.tell(discussion)
+  }
+
+  /** Deletes a private conversation with the messages of both. */
+  async removeConversation(id: Id) {
+    await this.removeBelow(id)
+    await this.store.run('DELETE FROM Member WHERE conversationId = ?', id)
+    await this.store.run('DELETE FROM Conversation WHERE id = ?', id)
+  }
+
+  private async removeBelow(id: Id) {
+    const { store } = this
+    const isBelow = 'SELECT id FROM Discussion WHERE parentId = ?'
+    await store.run(`DELETE FROM Liking WHERE discussionId IN (${isBelow})`, id)
+    await this.changes.noteAllBelow(id)
+    await store.run('DELETE FROM Discussion WHERE parentId = ?', id)
+    this.live.tell(`talk/${id}`)
+  }
+
   /** Records the change and informs open pages, also about the comment above: it shows its replies. */
   async tell(discussion: Discussion, mark?: number) {
     await this.tellOne(discussion, mark)

@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs'
 import type { Socket } from 'node:net'
-import { dirname, join, resolve, sep } from 'node:path'
+import { join, resolve, sep } from 'node:path'
 import compress from '@fastify/compress'
 import files from '@fastify/static'
 import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify'
@@ -15,6 +15,7 @@ import type { PushSettings } from '../outside/push'
 import { SocialNetwork, type SocialSettings } from '../outside/social-network'
 import { maxBytes } from '../requests/request-limits'
 import { Service } from '../requests/service'
+import { uploadsOf } from '../store/data-file'
 import { tellCountry } from './country'
 import { allowAnyOrigin, failureOf, forAnyOrigin, log } from './http'
 import { nameApps, type PhoneApps } from './phone-apps'
@@ -48,11 +49,6 @@ export interface Settings {
 }
 
 const builtApp = join(import.meta.dirname, '../..', builtFolder)
-const dataFolder = join(import.meta.dirname, '../../data')
-
-/** Beside the data, where these are a file. */
-const uploadsBeside = (database: string) =>
-  join(/^(postgres(ql)?|:memory):/.test(database) ? dataFolder : dirname(database), 'uploads')
 const hourMs = 3_600_000
 /** For requests that still run when the service ends. */
 const patienceMs = 3000
@@ -71,7 +67,7 @@ export async function startServer({
   database,
   host = '127.0.0.1',
   appFolder = builtApp,
-  uploadFolder = uploadsBeside(database),
+  uploadFolder = uploadsOf(database),
   outsideSources,
   social,
   lookups,

@@ -19,7 +19,7 @@ import type { SocialPerson } from '../outside/social-network'
 import type { Store } from '../store/store'
 import type { OtherServices, ServiceContext } from './context'
 import { defineMethods } from './method'
-import { endSession, openSession, toUser } from './sessions'
+import { endOthers, endSession, openSession, toUser } from './sessions'
 
 /** Why a sign-in or a change of the account failed, as `loginResult` or as the result. */
 const taken = 1
@@ -218,7 +218,7 @@ async function open(account: NewAccount, { store, words }: ServiceContext) {
 
 const refusedUser = (loginResult: number) => UserInfo.create({ loginResult })
 
-const accountNamed = (store: Store, name: string) =>
+export const accountNamed = (store: Store, name: string) =>
   store.first<Account>('SELECT * FROM Account WHERE lower(account) = lower(?)', name)
 
 /** The columns that have the names of their fields, without those that the learner's app doesn't know yet. */
@@ -241,11 +241,7 @@ async function save(
   await store.run(`UPDATE Account SET ${columns} WHERE id = ?`, ...Object.values(changes), id)
   await words.save('account', id, nameOf({ account, name }))
   if (password === before) return
-  // Ends the sessions of all who knew the old password, and of lost devices.
-  const others = "UPDATE Session SET userId = '' WHERE userId = ? AND id <> ?"
-  await store.run(others, id, caller.session)
-  // Whoever repeats the sign-up, with the old password, must not get the account in response.
-  await store.run('DELETE FROM Answer WHERE userId = ?', id)
+  await endOthers(store, id, caller.session)
 }
 
 /** Runs what may only fail so often from one address. */

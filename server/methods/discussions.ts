@@ -166,22 +166,13 @@ export const writing = defineMethods({
     way: 'write',
     callers: learners,
     storesMore: false,
-    async run(caller, { id }, { live, store, talks }) {
+    async run(caller, { id }, { talks }) {
       const discussion = await talks.find(id, caller)
       if (!discussion) return id
       if (discussion.userId !== caller.signedIn().id && !caller.isAdmin) {
         throw new Refused('notAllowed', 'Only its author can delete this')
       }
-      const isGone = 'SELECT id FROM Discussion WHERE id = ? OR parentId = ?'
-      await store.run(`DELETE FROM Liking WHERE discussionId IN (${isGone})`, id, id)
-      await talks.changes.noteAllBelow(id)
-      await talks.changes.next(discussion.parentId!)
-      if (await store.run('DELETE FROM Discussion WHERE id = ?', id)) {
-        await talks.counts.change(discussion, -1)
-      }
-      await store.run('DELETE FROM Discussion WHERE parentId = ?', id)
-      live.tell(`talk/${id}`)
-      await talks.tell(discussion)
+      await talks.remove(discussion)
       return id
     },
   },

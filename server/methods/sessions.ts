@@ -54,6 +54,13 @@ export async function endSession(store: Store, session: string) {
   }
 }
 
+/** Ends the sessions of all who knew an earlier password, and of lost devices. */
+export async function endOthers(store: Store, userId: string, session = '') {
+  await store.run("UPDATE Session SET userId = '' WHERE userId = ? AND id <> ?", userId, session)
+  // Whoever repeats the sign-up, with the old password, must not get the account in response.
+  await store.run('DELETE FROM Answer WHERE userId = ?', userId)
+}
+
 /** The account as its own learner sees it. */
 export async function toUser(account: Account, { people, store, tables }: ServiceContext) {
   const { id, status } = account

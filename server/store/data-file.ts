@@ -1,10 +1,24 @@
 import { existsSync, mkdirSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { dirname, join, resolve } from 'node:path'
 import Database from 'better-sqlite3'
 import { edition, editionName } from '../../shared/editions/chosen'
 import { makePrivate } from '../basics/private'
 import { SettingsError } from '../basics/settings'
 import { isInUse } from './sqlite-store'
+
+const folder = join(import.meta.dirname, '../../data')
+
+type Settings = Readonly<Record<string, string | undefined>>
+
+/** The SQLite file, where no PostgreSQL is set. */
+export const fileOf = ({ DATA_FILE }: Settings) =>
+  DATA_FILE ? resolve(DATA_FILE) : usualFile(folder)
+
+const isFile = (database: string) => !/^(postgres(ql)?|:memory):/.test(database)
+
+/** Where files of learners lie: beside the data, where these are a file. */
+export const uploadsOf = (database: string, { UPLOAD_FOLDER }: Settings = {}) =>
+  resolve(UPLOAD_FOLDER ?? join(isFile(database) ? dirname(database) : folder, 'uploads'))
 
 /** The SQLite file of the chosen edition below a folder. All editions had the same one before. */
 export function usualFile(folder: string, name = editionName, { appId } = edition) {
