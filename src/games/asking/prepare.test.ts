@@ -77,6 +77,20 @@ test('a bucket of a topic can be matched, and a review as far as its cards are f
   expect((await ask()).sort()).toEqual([0, 2, 2])
 })
 
+test('reviews that come with new questions are only matched with cards of their own list', async () => {
+  const setting = { ...newUserSetting('u', false), gameTypes: [GameType.matching] }
+  const own = [1, 2, 3, 4].map(id => card(id))
+  const others = [5, 6, 7].map(id => card(id, { parentId: '20', topicId: '2' }))
+  vi.spyOn(practice, 'loadGameCards').mockResolvedValue([...own, ...others])
+  const topics = [Topic.create({ id: '1' })]
+  for (const seed of [1, 2, 3, 4]) {
+    const game = { mode: 'practice', source: 'TOPIC', topics, cards: own } as const
+    for (const question of await prepareGame(game, setting, seeded(seed))) {
+      expect(new Set(cardsOf(question).map(({ parentId }) => parentId)).size).toBe(1)
+    }
+  }
+})
+
 test('texts to write come in turn, though nobody judges them', async () => {
   useDatabases(await openMemoryDatabases())
   beginAsGuest('guest')

@@ -48,12 +48,18 @@ export async function prepareGame(
   return ask(cards, game.cards || isList ? cards.length : count, {
     gameTypes: isExamTest ? [GameType.choice] : playedTypes(settings),
     percent: learntOf(game),
-    isMixed: game.cardIds !== undefined && !game.topics?.length,
+    isMixed: isMixed(game, cards),
     listening: isListeningEdition(appId()) ? { isOn: settings.gameWithSound === 1 } : undefined,
     typesAnswers: game.topic?.type === TopicType.tests,
     random,
   })
 }
+
+/** Whether the cards come from different topics: chosen ones, or reviews that new questions take along. */
+const isMixed = ({ cardIds, topics = [] }: GameOptions, cards: readonly Card[]) =>
+  topics.length
+    ? cards.some(({ topicId }) => !topics.some(({ id }) => id === topicId))
+    : cardIds !== undefined
 
 /** The number of questions in a game. In editions with exam topics, a topic can set it. */
 export function questionsOf(topics: readonly Topic[] = [], settings: UserSetting) {
