@@ -25,11 +25,17 @@ const letters: Readonly<Record<number, string>> = {
 
 export const specialLetters = (languageId: number) => letters[languageId] ?? ''
 
-/** The special letters of a language, and any others that the text has. */
+/** Arabic and Hebrew are mostly written without the signs for vowels. */
+export const withoutVowelSigns = (text: string) =>
+  text.replace(/[\u064b-\u0652\u0670\u05b0-\u05bd\u05bf\u05c1\u05c2\u05c7]/g, '')
+
+/** The special letters of a language, and any others that the text has, with the signs on them. */
 export function lettersFor(text: string, languageId: number) {
   const usual = specialLetters(languageId)
-  const others = [...new Set(text.toLowerCase())].filter(
-    letter => /\p{L}/u.test(letter) && !canType(letter, usual),
+  // The small form of "İ" would have a second dot.
+  const small = withoutVowelSigns(text).toLowerCase().replaceAll('i\u0307', 'i')
+  const others = [...new Set(small)].filter(
+    letter => /[\p{L}\p{M}]/u.test(letter) && !canType(letter, usual),
   )
   return [...usual, ...others.sort()]
 }

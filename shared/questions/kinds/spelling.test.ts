@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { card, deck } from '../../../src/games/testing/fixtures'
 import { type Card, CardProgress } from '../../records'
 import { SourceCode } from '../../records/codes'
-import { spelling } from './spelling'
+import { offeredLetters, spelling } from './spelling'
 
 const game = { ...deck(), cards: [], waiting: [] }
 const make = (more: Partial<Card>) => spelling.make(card(1, { frontText: 'hot', ...more }), game)
@@ -27,6 +27,17 @@ test.each<[string, Partial<Card>, string | undefined]>([
   const question = make(more)
   expect(question && (question.letters ? 'tiles' : 'typed')).toBe(expected)
 })
+
+test.each(['สวัสดี', 'नमस्ते', '你好', 'İzmir', 'كِتَاب', 'Ẹ̀kọ́'])(
+  '%s can be typed on a keyboard for English, with the letters that are offered',
+  backText => {
+    const question = make({ backText })!
+    const typed = [...question.answer.toLowerCase()]
+    const offered = offeredLetters(question, 16)
+    const text = typed.filter(letter => /[a-z]/.test(letter) || offered.includes(letter)).join('')
+    expect(spelling.judge(question, { text, isSent: true })?.right).toBe(true)
+  },
+)
 
 test('another usual spelling is right too', () => {
   const question = make({ backText: 'neighbour', code: 'neighbor' })!

@@ -155,7 +155,7 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
     if (!letters.length || /^\d+$/.test(this.question.answer)) return nothing
     // The text field keeps the focus, so that the on-screen keyboard stays open.
     return html`<div class="letters" @pointerdown=${(event: Event) => event.preventDefault()}>
-      ${letters.map(letter => html`<button class="paper" @click=${() => this.insert(letter)}>${letter}</button>`)}
+      ${letters.map(letter => html`<button class="paper" @click=${() => this.insert(letter)}>${/\p{M}/u.test(letter) ? `◌${letter}` : letter}</button>`)}
     </div>`
   }
 
