@@ -3,7 +3,13 @@ import type { IncomingHttpHeaders } from 'node:http'
 import type { FastifyRequest } from 'fastify'
 import { isPlainName } from '../../shared/people/checks'
 import { PermissionCode } from '../../shared/records/codes'
-import { fieldsHeader, markHeader, requestHeader, sessionHeader } from '../../shared/wire/wire'
+import {
+  fieldsHeader,
+  markHeader,
+  noStart,
+  requestHeader,
+  sessionHeader,
+} from '../../shared/wire/wire'
 import { noConnection, type RequestConnection } from '../basics/connection'
 import { Refused } from '../basics/refused'
 import type { Store } from '../store/store'
@@ -118,9 +124,6 @@ export type Role = 'guest' | 'learner' | 'administrator' | 'locked' | 'ended'
 /** Callers without and with an account. */
 export const everyone: readonly Role[] = ['guest', 'learner', 'administrator']
 export const learners: readonly Role[] = ['learner', 'administrator']
-
-/** Told while the learner's rows are as an earlier version of the service has left them, which noted no starts. */
-const noStart = 'none'
 
 const dayMs = 86_400_000
 

@@ -238,7 +238,9 @@ export class DayTable extends SummedTable<CardDaily> {
   private async fetch(first: number, last: number) {
     const { ask, appId, userId } = this.owner
     const [firstDay, lastDay] = around(first, last)
-    return this.take(await ask('getCardDailies', { userId, appId, firstDay, lastDay }))
+    const since = await this.knownMark()
+    const reply = await ask('getCardDailies', { userId, appId, firstDay, lastDay })
+    return this.take({ ...reply, since })
   }
 
   protected sumOf({ cardNumsStudied }: CardDaily) {

@@ -180,6 +180,7 @@ export const learner = perEdition(() => {
     turns: turns(),
     changed: () => data.remind(),
     checkService: () => data.recovery.check(),
+    checkReply: reply => data.recovery.checkReply(reply),
     signal: session().signal,
   })
   return data

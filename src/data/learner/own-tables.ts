@@ -141,7 +141,7 @@ export class OwnTopicTable extends OwnTable<Topic> {
     const sinceOf = new Map((await this.load()).map(({ id }): [Id, number] => [id!, since]))
     for (const { id } of reply.result) if (!sinceOf.has(id!)) sinceOf.set(id!, -1)
     const hasNewCards = await this.cards.fetchOf(sinceOf)
-    const hasNewTopics = await this.take(reply)
+    const hasNewTopics = await this.take({ ...reply, since })
     await this.spreadLanguages()
     return hasNewTopics || hasNewCards
   }

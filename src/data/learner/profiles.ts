@@ -1,9 +1,9 @@
 import { withExperience } from '../../../shared/people/users'
 import { Profile } from '../../../shared/records'
 import { currentUser, displayName } from '../../core/session'
-import type { Reply } from '../../remote'
 import type { Owner } from '../sync/owner'
 import { SummedTable } from '../sync/summed-table'
+import type { News } from '../sync/synced-table'
 
 /** The learner's level and experience. Points from all devices are added up. */
 export class ProfileTable extends SummedTable<Profile> {
@@ -29,7 +29,7 @@ export class ProfileTable extends SummedTable<Profile> {
     for (const profile of profiles) currentUser().profiles.set(profile.topicId!, profile)
   }
 
-  protected override async take(reply: Reply<readonly Profile[]>) {
+  protected override async take(reply: News<Profile>) {
     const hasNews = await super.take(reply)
     if (hasNews) await this.apply()
     return hasNews

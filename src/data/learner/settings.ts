@@ -7,10 +7,9 @@ import { setLanguage } from '../../../shared/texts'
 import { currentUser } from '../../core/session'
 import { settings, useSettings } from '../../core/settings'
 import { preferences } from '../../device/preferences'
-import type { Reply } from '../../remote'
 import type { Owner } from '../sync/owner'
 import type { MissingRequests } from '../sync/recovery'
-import { SyncedTable } from '../sync/synced-table'
+import { type News, SyncedTable } from '../sync/synced-table'
 
 /**
  * The learner's study settings. Changes from several devices are merged setting by setting. With an account,
@@ -102,7 +101,7 @@ export class SettingTable extends SyncedTable<UserSetting> {
     return setting ? this.keeping(setting) : []
   }
 
-  protected override async take(reply: Reply<readonly UserSetting[]>) {
+  protected override async take(reply: News<UserSetting>) {
     const hasNews = await super.take(reply)
     if (hasNews) await this.apply()
     return hasNews

@@ -1,5 +1,5 @@
 import type { Id } from '../../../shared/records/fields'
-import type { ask } from '../../remote'
+import type { ask, Reply } from '../../remote'
 import type { Databases } from '../../storage/store'
 import type { Turns } from './turns'
 
@@ -23,6 +23,8 @@ export interface Owner {
    * Throws if the service can't be reached.
    */
   readonly checkService: () => Promise<void>
+  /** The same, unless the reply comes from the service as it was at the last check. */
+  readonly checkReply: (reply: Reply<unknown>) => Promise<void>
   /** Aborted when the session ends; responses that arrive later must change nothing. */
   readonly signal: AbortSignal
 }

@@ -1,4 +1,6 @@
 import { KnownMark, Sent, Waiting } from '../../../shared/records'
+import { noStart } from '../../../shared/wire/wire'
+import type { Reply } from '../../remote'
 import { askMemory, type Memory } from '../../remote/memory'
 import { among, type Database } from '../../storage/store'
 import type { Owner } from './owner'
@@ -34,6 +36,8 @@ const oldest = () => String(Date.now() - keptMs)
  */
 export class Recovery {
   private checking?: Promise<void>
+  /** What the service has told at the last check: the learner's mark and the latest start. */
+  private checked?: Reply<unknown>
 
   constructor(
     private readonly owner: Owner,
@@ -48,6 +52,12 @@ export class Recovery {
     return this.checking
   }
 
+  /** The service may have been restored since the last check, while requests were waiting for it. */
+  async checkReply({ mark = 0, start }: Reply<unknown>): Promise<void> {
+    const { checked } = this
+    if (start !== checked?.start || mark < (checked?.mark ?? 0)) await this.check()
+  }
+
   private get databases() {
     const { account, learner } = this.owner.databases
     return [learner, account]
@@ -59,6 +69,8 @@ export class Recovery {
     if (!latest.flat().length && !marks.length) return
     const memory = await askMemory(latest.flat().slice(0, mostAtOnce))
     if (!memory || signal.aborted) return
+    const { mark, starts } = memory
+    this.checked = { result: undefined, mark, start: starts && (starts.at(-1)?.[0] ?? noStart) }
     const since = Math.min(...marks.map(each => lostSince(each, memory)))
     if (!memory.missing.length && since === Infinity) return this.forget(latest)
     console.warn('The service went back in time')

@@ -239,6 +239,72 @@ test('a copied card set comes back too', async () => {
   ])
 })
 
+/** Keeps requests waiting that match. Returns how many do, and the function that lets them go on. */
+function holdRequests(isHeld: (address: string, body: string) => boolean) {
+  const { fetch } = globalThis
+  const held: (() => void)[] = []
+  vi.stubGlobal('fetch', async (address: string, request: RequestInit) => {
+    if (isHeld(address, String(request.body))) {
+      await new Promise<void>(resolve => void held.push(resolve))
+    }
+    return fetch(address, request)
+  })
+  const release = () => {
+    vi.stubGlobal('fetch', fetch)
+    for (const goOn of held) goOn()
+  }
+  return { count: () => held.length, release }
+}
+
+test('a restore in the middle of a synchronisation is noticed too', async () => {
+  const [phone, tablet] = [await openApp(), await openApp()]
+  await phone.signUp(form)
+  await tablet.signIn(form.account, form.password)
+  await meet(phone, tablet)
+  await backUp()
+  await phone.mark(9, 'bookmarked')
+  await meet(phone, tablet)
+
+  const held = holdRequests(address => !address.endsWith('memory'))
+  const exchange = tablet.learner().synchronise()
+  await vi.waitFor(() => expect(held.count()).toBeGreaterThan(5))
+  vi.unstubAllGlobals()
+  await restore()
+  const newPhone = await openApp()
+  await newPhone.signIn(form.account, form.password)
+  await newPhone.play({ 4: 1 })
+  await meet(newPhone)
+  held.release()
+  await exchange
+  await meet(tablet, newPhone)
+  expect((await newPhone.look()).bookmarks).toEqual([9])
+})
+
+test('points stay if the service answers only after a restore was noticed', async () => {
+  const phone = await openApp()
+  await phone.signUp(form)
+  await phone.play({ 0: 1, 1: 1, 2: 1 })
+  await meet(phone)
+  await backUp()
+  await phone.play({ 3: 1 })
+  await meet(phone)
+  const held = holdRequests((_address, body) => body.includes('getUserProfiles'))
+  const exchange = phone.learner().synchronise()
+  await vi.waitFor(() => expect(held.count()).toBe(1))
+  await restore()
+  await phone.mark(9, 'bookmarked')
+  await vi.waitFor(async () => {
+    const waiting = await phone.databases.learner.query(
+      "SELECT 1 FROM Waiting WHERE kind = 'Profile'",
+    )
+    expect(waiting).toHaveLength(1)
+  })
+  held.release()
+  await exchange
+  await meet(phone, phone)
+  expect((await phone.look()).points).toBe(12)
+})
+
 test('nothing waits for ever because it was published before the backup', async () => {
   const author = await openApp()
   await author.signUp(form)

@@ -10,7 +10,7 @@ import { refusals } from '../../../shared/wire/refusals'
 import { partLength } from '../../../shared/wire/wire'
 import { displayName } from '../../core/session'
 import { network } from '../../device/network'
-import type { Reply, RequestOptions } from '../../remote'
+import { CallFailure, type Reply, type RequestOptions } from '../../remote'
 import { type Change, isFull } from '../../storage/connection'
 import { type Argument, among, type Database, type Store } from '../../storage/store'
 import type { Owner } from './owner'
@@ -40,6 +40,11 @@ export interface Owned {
   userName?: string
   lastUpdate?: number
   status?: number
+}
+
+/** What the service tells. If it has a mark, it has all changes `since` the one before. */
+export interface News<T> extends Reply<readonly T[]> {
+  readonly since?: number
 }
 
 /** The maximum number of records in one request. */
@@ -230,16 +235,22 @@ export class SyncedTable<T extends Owned> {
     const since = await this.knownMark()
     const reply = await options.fetch(owner, since)
     const { result, mark } = reply
-    const hasNews = await this.take(reply)
+    const hasNews = await this.take({ ...reply, since })
     const hasMore = result.length >= partLength && mark !== undefined && mark > since
     return (hasMore && (await this.pull())) || hasNews
   }
 
   /** Stores records from the service. If the reply has a mark, nothing is missing up to it. */
-  protected take(reply: Reply<readonly T[]>): Promise<boolean> {
-    const { signal, turns } = this.owner
+  protected async take(reply: News<T>): Promise<boolean> {
+    const { checkReply, signal, turns } = this.owner
+    const { mark, since } = reply
     const known = this.knowing(this.markId, reply)
+    if (mark !== undefined) await checkReply(reply)
     return turns.take(async () => {
+      // What changed since a mark isn't enough for a device that has to begin again.
+      if (since !== undefined && since !== (await this.knownMark())) {
+        throw new CallFailure('network', 'The service was restored meanwhile')
+      }
       const hasNews = await this.isNews(reply.result)
       const changes = await this.merging(reply.result)
       signal.throwIfAborted()
