@@ -1,7 +1,5 @@
 import { createInterface } from 'node:readline/promises'
 import { readSettings } from './basics/settings'
-import { Live } from './data/live'
-import { Talks } from './data/talks'
 import { accountNamed } from './methods/accounts'
 import { deleteLearner } from './operating/delete-learner'
 import { renewPassword } from './operating/new-password'
@@ -24,15 +22,7 @@ else if (command === 'password') {
 } else if (command === 'delete') {
   console.log(`This deletes all data of ${account.account} (${account.name}, ${account.email}).`)
   if (await isSure(account.account)) {
-    const live = new Live(store)
-    const talks = new Talks(store, live)
-    await deleteLearner(account, {
-      store,
-      tables,
-      talks,
-      uploadFolder: uploadsOf(database, settings),
-    })
-    await live.close()
+    await deleteLearner(account, { store, tables, uploadFolder: uploadsOf(database, settings) })
     console.log('They are deleted.')
   } else fail('Nothing was deleted.')
 } else fail('Use "password" or "delete", and the name of an account.')

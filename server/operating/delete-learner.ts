@@ -4,7 +4,8 @@ import { Card, Topic } from '../../shared/records'
 import { SetSource } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
 import type { Account } from '../callers/caller'
-import type { Talks } from '../data/talks'
+import { Live } from '../data/live'
+import { Talks } from '../data/talks'
 import type { Store } from '../store/store'
 import type { Tables } from '../store/tables'
 
@@ -50,7 +51,6 @@ const mentioningLearners = [
 interface Data {
   readonly store: Store
   readonly tables: Tables
-  readonly talks: Talks
   readonly uploadFolder: string
 }
 
@@ -62,7 +62,7 @@ export async function deleteLearner({ email, id }: Account, data: Data) {
   const { store } = data
   // From now on, no device changes anything.
   await store.run('UPDATE Account SET status = -1 WHERE id = ?', id)
-  await deleteTalks(id, data)
+  await deleteTalks(id, store)
   await deleteFiles(id, data)
   await store.write(async () => {
     const mark = await store.nextMark(id)
@@ -83,16 +83,19 @@ export async function deleteLearner({ email, id }: Account, data: Data) {
 }
 
 /** Others hear of it, since their devices keep what they have read. */
-async function deleteTalks(userId: string, { store, talks }: Data) {
+async function deleteTalks(userId: string, store: Store) {
+  const live = new Live(store)
+  const talks = new Talks(store, live)
   const sql = 'SELECT conversationId AS id FROM Member WHERE userId = ?'
   for (const { id } of await store.all<{ id: Id }>(sql, userId)) {
     await store.write(() => talks.removeConversation(id))
   }
   for (;;) {
     const entries = await talks.entries.select('userId = ? LIMIT 100', userId)
-    if (!entries.length) return
+    if (!entries.length) break
     for (const entry of entries) await store.write(() => talks.remove(entry))
   }
+  await live.close()
 }
 
 /** A file that others have sent, too, is theirs as well. */

@@ -6,8 +6,6 @@ import { Card, Discussion, Note, Profile, SystemLog, Topic } from '../../shared/
 import { passwordValue } from '../../shared/wire/password'
 import { refusals } from '../../shared/wire/refusals'
 import { sessionHeader } from '../../shared/wire/wire'
-import { Live } from '../data/live'
-import { Talks } from '../data/talks'
 import { startServer } from '../http/server'
 import { accountNamed } from '../methods/accounts'
 import { openStore } from '../store/open-store'
@@ -16,6 +14,7 @@ import { createTables, type Tables } from '../store/tables'
 import { everyCall } from '../testing/calls'
 import { emptyDatabase } from '../testing/database'
 import { appId, Device } from '../testing/device'
+import { allTold } from '../testing/notices'
 import { deleteLearner } from './delete-learner'
 import { renewPassword } from './new-password'
 
@@ -154,11 +153,9 @@ test('a deleted learner leaves nothing, and no device brings anything back', asy
   const seen = (await friend.call('getTopicsOfParents', read)).get('9')!
   expect(seen).toMatchObject([{ name: 'By Zebulon', status: 1 }])
 
-  const live = new Live(store)
-  const talks = new Talks(store, live)
+  await allTold(data.database)
   const account = (await accountNamed(store, 'Zebulon'))!
-  await deleteLearner(account, { store, tables, talks, uploadFolder })
-  await live.close()
+  await deleteLearner(account, { store, tables, uploadFolder })
 
   expect(await traces('zebulon')).toEqual([])
   // The id stays taken, and tells the learner's devices to log out.

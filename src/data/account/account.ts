@@ -24,6 +24,7 @@ import { keepMemberships, recallMemberships } from '../learner/memberships'
 import { loadFriends } from '../people/friends'
 import { databases } from '../sync/databases'
 import { findWaiting } from '../sync/waiting'
+import { eraseLearner, isDeleted } from './deleted-account'
 import {
   endSessions,
   guestId,
@@ -119,12 +120,15 @@ async function endHere() {
 
 const locking = perSession(() => ({ hasBegun: false }))
 
-/** Logs out of an account that the service has locked, and says why. */
+/** Logs out of an account that the service has locked or deleted, and says why. */
 export async function lockOut() {
   const own = locking()
   if (own.hasBegun) return
   own.hasBegun = true
+  const id = userId()
+  const hasGone = isLoggedIn() && (await isDeleted(id))
   await leave()
+  if (hasGone) await eraseLearner(id)
   await ui.ask({ text: text('accountLocked'), buttons: [text('ok')] })
 }
 

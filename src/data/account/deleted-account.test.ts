@@ -1,0 +1,56 @@
+import { expect, test, vi } from 'vitest'
+import { accountNamed } from '../../../server/methods/accounts'
+import { deleteLearner } from '../../../server/operating/delete-learner'
+import { openStore } from '../../../server/store/open-store'
+import { createTables } from '../../../server/store/tables'
+import { allTold } from '../../../server/testing/notices'
+import { Card } from '../../../shared/records'
+import { cardIds, form, openDevice } from '../testing/device'
+import { useRestorableService } from '../testing/restorable-service'
+
+vi.setConfig({ testTimeout: 600_000 })
+
+const { address, database } = useRestorableService()
+
+test('a deleted account leaves nothing on its device', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const phone = await openDevice(address())
+  phone.goOnline(true)
+  await phone.signUp({ ...form, name: 'Zebulon' })
+  const userId = phone.learner().owner.userId
+  await phone.play({ 0: 1, 1: 0 })
+  await phone.learner().notes.write(cardIds[0]!, 'by Zebulon')
+  const topic = await phone.createTopic('Of Zebulon')
+  await phone.addCard(topic, Card.create({ frontText: 'Zebulon' }))
+  await phone.learner().synchronise()
+  phone.goOnline(false)
+  await phone.play({ 3: 1 })
+
+  // The device has modules of its own.
+  const { databasePlans } = await import('../../storage/databases')
+  const traces = async () => {
+    const found = []
+    for (const name of ['learner', 'account'] as const) {
+      for (const type of Object.values(databasePlans[name].tables)) {
+        const rows = JSON.stringify(await phone.databases[name].store(type).load())
+        if (rows.includes(userId) || rows.includes('Zebulon')) found.push(type.name)
+      }
+    }
+    return found
+  }
+  expect((await traces()).length).toBeGreaterThan(5)
+
+  await phone.rest()
+  await allTold(database())
+  const store = openStore(database())
+  const tables = await createTables(store)
+  const account = (await accountNamed(store, form.account))!
+  await deleteLearner(account, { store, tables, uploadFolder: '/nowhere' })
+  await store.close()
+
+  phone.goOnline(true)
+  await phone.lockOut()
+  await phone.rest()
+  expect(phone.isGuest()).toBe(true)
+  expect(await traces()).toEqual([])
+})
