@@ -1,7 +1,8 @@
 import { createInterface } from 'node:readline/promises'
 import { readSettings } from './basics/settings'
+import type { Account } from './callers/caller'
 import { accountNamed } from './methods/accounts'
-import { deleteLearner } from './operating/delete-learner'
+import { deleteEntries, deleteLearner } from './operating/delete-learner'
 import { renewPassword } from './operating/new-password'
 import { fileOf, uploadsOf } from './store/data-file'
 import { openStore } from './store/open-store'
@@ -9,33 +10,50 @@ import { createTables } from './store/tables'
 
 // What whoever runs the service does for a learner, also while it runs: `account.ts password ann-smith`.
 
-const [command, name = ''] = process.argv.slice(2)
+const [command = '', name = ''] = process.argv.slice(2)
 const settings = readSettings(process.env, console.warn)
 const database = settings.DATABASE_URL ?? fileOf(settings)
 const store = openStore(database)
 const tables = await createTables(store)
-const account = await accountNamed(store, name)
 
-if (!account) fail(`There is no account "${name}".`)
-else if (command === 'password') {
-  console.log(`The new password of ${account.account} is ${await renewPassword(account, store)}`)
-} else if (command === 'delete') {
-  console.log(`This deletes all data of ${account.account} (${account.name}, ${account.email}).`)
-  if (await isSure(account.account)) {
-    await deleteLearner(account, { store, tables, uploadFolder: uploadsOf(database, settings) })
-    console.log('They are deleted.')
-  } else fail('Nothing was deleted.')
-} else fail('Use "password" or "delete", and the name of an account.')
-await store.close()
-
-function fail(text: string) {
-  console.error(text)
-  process.exitCode = 1
+const commands: Readonly<Record<string, (account: Account) => Promise<string>>> = {
+  async password(account) {
+    return `The new password of ${account.account} is ${await renewPassword(account, store)}`
+  },
+  async 'delete-texts'({ account, id }) {
+    await ask(`This deletes all comments, posts and messages of ${account}.`, account)
+    await deleteEntries(id, store)
+    return 'They are deleted.'
+  },
+  async delete(account) {
+    const { account: name, email } = account
+    await ask(
+      `This deletes the account ${name} (${account.name}, ${email}) and all its data.`,
+      name,
+    )
+    const uploadFolder = uploadsOf(database, settings)
+    await deleteLearner(account, { store, tables, uploadFolder })
+    return 'They are deleted.'
+  },
 }
 
-async function isSure(account: string) {
+try {
+  const run = commands[command]
+  if (!run) throw new Error(`The first word must be one of: ${Object.keys(commands).join(', ')}`)
+  const account = await accountNamed(store, name)
+  if (!account) throw new Error(`There is no account "${name}"`)
+  console.log(await run(account))
+} catch (error) {
+  console.error((error as Error).message)
+  process.exitCode = 1
+} finally {
+  await store.close()
+}
+
+/** Nobody can bring back what is deleted, and names are easily mixed up. */
+async function ask(text: string, account: string) {
   const input = createInterface(process.stdin, process.stdout)
-  const answer = await input.question("Type the account's name again to go on: ")
+  const answer = await input.question(`${text}\nType the account's name again to go on: `)
   input.close()
-  return answer.trim() === account
+  if (answer.trim() !== account) throw new Error('Nothing was deleted')
 }

@@ -62,7 +62,8 @@ export async function deleteLearner({ email, id }: Account, data: Data) {
   const { store } = data
   // From now on, no device changes anything.
   await store.run('UPDATE Account SET status = -1 WHERE id = ?', id)
-  await deleteTalks(id, store)
+  await deleteConversations(id, store)
+  await deleteEntries(id, store)
   await deleteFiles(id, data)
   await store.write(async () => {
     const mark = await store.nextMark(id)
@@ -82,20 +83,27 @@ export async function deleteLearner({ email, id }: Account, data: Data) {
   })
 }
 
-/** Others hear of it, since their devices keep what they have read. */
-async function deleteTalks(userId: string, store: Store) {
-  const live = new Live(store)
-  const talks = new Talks(store, live)
+async function deleteConversations(userId: string, store: Store) {
   const sql = 'SELECT conversationId AS id FROM Member WHERE userId = ?'
-  for (const { id } of await store.all<{ id: Id }>(sql, userId)) {
-    await store.write(() => talks.removeConversation(id))
-  }
-  for (;;) {
-    const entries = await talks.entries.select('userId = ? LIMIT 100', userId)
-    if (!entries.length) break
-    for (const entry of entries) await store.write(() => talks.remove(entry))
-  }
-  await live.close()
+  const found = await store.all<{ id: Id }>(sql, userId)
+  await withTalks(store, async talks => {
+    for (const { id } of found) await store.write(() => talks.removeConversation(id))
+  })
+}
+
+/** Deletes all comments, posts and messages of a learner, with the replies to them. */
+export const deleteEntries = (userId: string, store: Store) =>
+  withTalks(store, async talks => {
+    const find = () => talks.entries.select('userId = ? LIMIT 100', userId)
+    for (let found = await find(); found.length; found = await find()) {
+      for (const entry of found) await store.write(() => talks.remove(entry))
+    }
+  })
+
+/** Others hear of what changes, since their devices keep what they have read. */
+async function withTalks(store: Store, change: (talks: Talks) => Promise<void>) {
+  const live = new Live(store)
+  await change(new Talks(store, live)).finally(() => live.close())
 }
 
 /** A file that others have sent, too, is theirs as well. */
