@@ -156,14 +156,8 @@ test('the clock waits for the screen and its formulas, and a challenge can be le
   await host.call('updateChallenge', { userId: host.userId, game: gameOf(run) })
   const context = await browser.newContext({ serviceWorkers: 'block', hasTouch: true })
   const page = await context.newPage()
-  let load = () => {}
-  const isLoaded = new Promise<void>(resolve => {
-    load = resolve
-  })
-  await context.route('**/mathjax/startup.js', async route => {
-    await isLoaded
-    await route.continue()
-  })
+  // Such a line may recover at any time, or never.
+  await context.route('**/mathjax/startup.js', () => {})
   await open(page)
   await openMenu(page, 'Login')
   await signIn(page, 'slow-rob')
@@ -181,9 +175,9 @@ test('the clock waits for the screen and its formulas, and a challenge can be le
   await expect(heading(page, '1/2')).toBeVisible()
   await page.waitForTimeout(5000)
   expect(await button(page, 'yes').isEnabled()).toBe(true)
-  load()
   await button(page, 'yes').tap()
   await expect(page.getByText('Points for speed')).toBeVisible()
+  await expect(heading(page, '2/2')).toBeVisible()
 
   await context.route('**/challenge-activity-*', route => route.fulfill({ status: 404 }))
   await button(page, 'Back').tap()

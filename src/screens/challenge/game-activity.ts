@@ -39,7 +39,7 @@ export class ChallengeGameActivity extends Activity<'challengeGame'> {
   /** Set once the challenge is over and stored. The next screen may not load, so back tries it again. */
   private leave?: () => void
   private timer?: ReturnType<typeof setInterval>
-  /** While a question is being drawn, time stands still. */
+  /** Time stands still while a question is being drawn, at most until the answer. */
   private stoppedAt?: number
 
   protected override bindEvents() {
@@ -77,9 +77,14 @@ export class ChallengeGameActivity extends Activity<'challengeGame'> {
     const begun = Date.now()
     this.stoppedAt = begun
     await this.view.drawn().catch(console.warn)
+    if (this.stoppedAt === begun) this.goOn()
+  }
+
+  private goOn() {
+    const { run, stoppedAt } = this
     this.stoppedAt = undefined
-    if (this.isEnding || this.signal.aborted) return
-    this.change({ ...this.run, since: this.run.since + Date.now() - begun })
+    if (stoppedAt === undefined || this.isEnding || this.signal.aborted) return
+    this.change({ ...run, since: run.since + Date.now() - stoppedAt })
   }
 
   private change(run: ChallengeRun) {
@@ -150,6 +155,7 @@ export class ChallengeGameActivity extends Activity<'challengeGame'> {
     this.change(
       answerQuiz(run, { right: verdict.right, ...writeResponse(question, response) }, now),
     )
+    this.goOn()
     this.tick()
   }
 
