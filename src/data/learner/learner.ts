@@ -29,8 +29,7 @@ import { TopicHistoryTable, TopicProgressTable } from './topic-progress'
 const retryMs = 5000
 
 /** Whether a request got no answer, or the service had no time for it. */
-const isLost = (end: PromiseSettledResult<unknown>) =>
-  end.status === 'rejected' && (end.reason as Partial<CallFailure>).problem === 'network'
+const isLost = (error: unknown) => (error as Partial<CallFailure>).problem === 'network'
 
 /** All data of one learner in one edition. */
 export class LearnerData {
@@ -123,6 +122,11 @@ export class LearnerData {
     return known.includes(false)
   }
 
+  /** A change that got lost on its way is sent again soon, also if it is the last one of the day. */
+  sendLater(error: unknown) {
+    if (isLost(error)) this.retry.planAfterFailure()
+  }
+
   private async exchange() {
     const { hasAccount, signal } = this.owner
     if (!hasAccount && (await this.progress.correctTimes())) {
@@ -148,7 +152,8 @@ export class LearnerData {
     if (hasArrived) this.isWhole = true
     const isIncomplete = await this.isIncomplete()
     if (isIncomplete) setTimeout(() => signal.aborted || this.synchronise(), retryMs)
-    else if (ends.some(isLost)) this.retry.planAfterFailure()
+    else if (ends.some(end => end.status === 'rejected' && isLost(end.reason)))
+      this.retry.planAfterFailure()
     else this.retry.startAnew()
     const isComplete = wasIncomplete && !isIncomplete
     if (isComplete || ends.some(end => end.status === 'fulfilled' && end.value)) {
@@ -179,6 +184,7 @@ export const learner = perEdition(() => {
     ask,
     turns: turns(),
     changed: () => data.remind(),
+    failed: error => data.sendLater(error),
     checkService: () => data.recovery.check(),
     checkReply: reply => data.recovery.checkReply(reply),
     signal: session().signal,

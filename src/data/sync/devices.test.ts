@@ -227,6 +227,19 @@ test('an answer that gets lost on its way counts nothing twice', async () => {
   expect(await tablet.look()).toEqual(asGuest)
 })
 
+test('the last change of the day is sent again soon if it got lost on its way', async () => {
+  const phone = await openApp()
+  phone.goOnline(true)
+  await phone.signUp({ ...form, account: 'in_the_tunnel' })
+  await phone.learner().synchronise()
+  phone.loseReplies(2, 'updateMyCardData')
+  await phone.mark(9, 'bookmarked')
+  await phone.rest()
+  const waiting = () => phone.databases.learner.query('SELECT kind FROM Waiting')
+  expect(await waiting()).toHaveLength(1)
+  await expect.poll(waiting).toEqual([])
+})
+
 test('answers that the service will never take do not keep back later ones', async () => {
   const phone = await openApp()
   phone.goOnline(true)

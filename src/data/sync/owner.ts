@@ -18,6 +18,8 @@ export interface Owner {
   readonly turns: Turns
   /** Called after each change by the learner. */
   readonly changed: () => void
+  /** Called when a change wasn't sent. */
+  readonly failed: (error: unknown) => void
   /**
    * Finds out whether the service was restored from a backup, and lets everything wait again that it lost.
    * Throws if the service can't be reached.

@@ -511,7 +511,9 @@ export class SyncedTable<T extends Owned> {
   }
 
   private tell(error: unknown) {
-    if (!this.owner.signal.aborted) console.warn(`${this.kind} still waits: ${error}`)
+    if (this.owner.signal.aborted) return
+    console.warn(`${this.kind} still waits: ${error}`)
+    this.owner.failed(error)
   }
 }
 
