@@ -231,6 +231,27 @@ test('formulas are drawn without a public address', async ({ page }) => {
   expect(refused).toEqual([])
 })
 
+test('a formula that takes too long can be read in its source until it is drawn', async ({ page }) => {
+  let arrive = () => {}
+  const arrived = new Promise<void>(resolve => {
+    arrive = resolve
+  })
+  await page.route('**/mathjax/startup.js', async route => {
+    await arrived
+    await route.continue()
+  })
+  await page.clock.install()
+  await page.goto('/kit')
+  const source = page.locator('#markup').getByText('E = mc^{2}')
+  await expect(source).toBeAttached()
+  await expect(source).toBeHidden()
+  await page.clock.fastForward(15_000)
+  await expect(source).toBeVisible()
+  arrive()
+  await expect(page.locator('#markup mjx-container').first()).toBeVisible()
+  await expect(source).toHaveCount(0)
+})
+
 test('a picture is picked or pasted, made smaller, and nothing comes of closing the sheet', async ({
   page,
 }) => {

@@ -6,6 +6,9 @@ import { keepSwipes } from '../layout/sideways'
 import { highlight } from './highlight'
 import { loadTypesetter } from './typesetter'
 
+/** How long formulas may take, on a line that has stalled, until the learner sees their source. */
+const patienceMs = 15_000
+
 let sanitise: typeof import('./sanitise').sanitise | undefined
 
 /**
@@ -76,12 +79,18 @@ export class Markup extends LitElement {
     return result
   }
 
-  /** If the typesetter can't be loaded, the formula's source stays visible. */
+  /** If the typesetter can't be loaded, or takes too long, the formula's source is visible. */
   private async drawFormulas() {
     const content = document.createElement('span')
     content.append(...this.place.childNodes)
     this.place.append(content)
     content.className = 'waiting'
+    const late = new Promise(resolve => setTimeout(resolve, patienceMs))
+    await Promise.race([this.typeset(content), late])
+    content.className = ''
+  }
+
+  private async typeset(content: HTMLElement) {
     try {
       const typesetter = await loadTypesetter()
       if (!content.isConnected) return
@@ -92,8 +101,6 @@ export class Markup extends LitElement {
       await typesetter.typeset(content)
     } catch (error) {
       console.error(error)
-    } finally {
-      content.className = ''
     }
   }
 
