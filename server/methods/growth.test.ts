@@ -121,6 +121,21 @@ test('once a clock that was far ahead is right again, what is new has its time a
   expect(await withStore(store => store.first(sql, id))).toEqual({ since: isNow })
 })
 
+test('answers in many topics count, also where nobody has answered before', async () => {
+  let device = await learner('long-away')
+  // Those with a later name than the topics' clocks take them out of order.
+  for (let n = 1; device.userId < 'b'; n++) device = await learner(`long-away-${n}`)
+  const { userId } = device
+  const topicIds = Array.from({ length: 30 }, (_, index) => String(8000 + index))
+  const counted = topicIds.map(topicId => {
+    const correctIds = new Map([['0', [topicId]]])
+    return CardUserStatistic.create({ userId, appId, topicId, answerNum: 1, correctIds })
+  })
+  await device.call('updateCardUserStatistics', { counted })
+  const found = await device.call('getCardStatistics', { cardIds: topicIds })
+  expect(found.map(({ corrects }) => corrects)).toEqual(topicIds.map(() => 1))
+})
+
 test('very many comments are counted once, and right after each change', async () => {
   const ann = await learner('ann-chatty')
   const { userId } = ann

@@ -59,10 +59,12 @@ export const statistics = defineMethods({
         answers.set(topic, await countedForAll(id, each, context))
       }
       // Others who answer the same questions wait for these rows. So they come last, and in the same order for all.
-      for (const topic of [...topics.keys()].sort()) {
-        const found = answers.get(topic)!
-        if (found.length) await context.store.nextMark(`answers in ${topic}`)
-        for (const each of found) await addForAll(topics.get(topic)![0]!, each, mark, context)
+      const counting = [...topics.keys()].sort().filter(topic => answers.get(topic)!.length)
+      await context.store.nextMarks(counting.map(topic => `answers in ${topic}`))
+      for (const topic of counting) {
+        for (const each of answers.get(topic)!) {
+          await addForAll(topics.get(topic)![0]!, each, mark, context)
+        }
       }
     },
   },

@@ -2,7 +2,7 @@ import { setTimeout } from 'node:timers/promises'
 import pg from 'pg'
 import type { Value } from '../../shared/records/row'
 import { Refused, Unavailable } from '../basics/refused'
-import { checkSql, toPostgres } from './sql'
+import { among, checkSql, toPostgres } from './sql'
 import { type Argument, Store } from './store'
 
 /** What only this engine is told. */
@@ -232,14 +232,26 @@ export class PostgresStore extends Store<Connection> {
    * names: whoever needs an earlier one that isn't free begins again, and takes those that it needs first.
    */
   override async nextMark(owner: string) {
-    const marked = this.transaction?.connection.marked
-    if (marked && !marked.has(owner)) {
-      const isInOrder = [...marked].every(earlier => earlier < owner)
-      marked.add(owner)
-      const free = 'SELECT owner FROM OwnerClock WHERE owner = ? FOR UPDATE SKIP LOCKED'
-      if (!isInOrder && !(await this.first(free, owner))) throw new OutOfOrder()
-    }
+    await this.take([owner])
     return super.nextMark(owner)
+  }
+
+  /** Whoever took them one by one might have to begin again for each. */
+  override async nextMarks(owners: readonly string[]) {
+    await this.take(owners)
+    return super.nextMarks(owners)
+  }
+
+  private async take(owners: readonly string[]) {
+    const marked = this.transaction?.connection.marked
+    const others = owners.filter(owner => !marked?.has(owner))
+    if (!marked || !others.length) return
+    const isInOrder = [...marked].every(earlier => others.every(owner => earlier < owner))
+    for (const owner of others) marked.add(owner)
+    if (isInOrder) return
+    const [isOne, values] = among('owner', others)
+    const free = `SELECT owner FROM OwnerClock WHERE ${isOne} FOR UPDATE SKIP LOCKED`
+    if ((await this.all(free, values)).length < others.length) throw new OutOfOrder()
   }
 
   protected async nextNumbers(count: number) {

@@ -165,6 +165,11 @@ export abstract class Store<Connection = unknown> {
     return (await this.first<{ mark: number }>(sql, owner, Date.now()))!.mark
   }
 
+  /** The same for several owners, of whom there may be many. */
+  async nextMarks(owners: readonly string[]) {
+    for (const owner of owners.toSorted()) await this.nextMark(owner)
+  }
+
   /**
    * Notes where this process goes on. If somebody has seen a later mark before, the database was restored from a
    * backup in between, whatever was written since.
