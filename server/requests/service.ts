@@ -54,8 +54,8 @@ export class Service {
   private readonly calls = new GroupQueue(2, 8, maxWaitMs)
   /** Calls that wait for other services. */
   private readonly remoteCalls = new Queue(20, maxWaitMs)
-  /** Transactions. Those of one learner lock the same rows, and a long one delays all others. */
-  private readonly writes = new GroupQueue(1, 2)
+  /** Transactions. Those of one learner lock the same rows, and those from one address leave room for others. */
+  private readonly writes: GroupQueue
   /** Long requests, since parsing one keeps the whole process busy. */
   private readonly parsing = new Queue(1)
   private readonly transfers = new Transfers(mostInMemory)
@@ -69,6 +69,7 @@ export class Service {
   private constructor(private readonly context: ServiceContext & OtherServices) {
     this.quota = new Quota(context)
     this.receipts = new Receipts(context.store)
+    this.writes = new GroupQueue(1, Math.max(2, context.store.mostWriting / 2))
   }
 
   static async open(settings: ContextSettings) {
@@ -226,7 +227,12 @@ export class Service {
   private async write<T>(caller: Caller, change: () => Promise<T> | T) {
     const leave = await this.writes.enter(caller)
     const start = performance.now()
-    return this.context.store.write(change).finally(() => endTurn(leave, start))
+    const { store } = this.context
+    return store.write(change).finally(() => {
+      // Where all transactions wait for each other, a long one delays those from other addresses too.
+      if (store.mostWriting === 1) endTurn(leave, start)
+      else leave()
+    })
   }
 
   private async count(caller: Caller, { method, size }: ParsedRequest) {

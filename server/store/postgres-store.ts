@@ -74,8 +74,7 @@ const patienceMs = 30_000
 const lockPatienceMs = 3000
 /** A transaction that asks nothing for so long belongs to a process that hangs or lost its network. */
 const stillMs = 5000
-/** Connections of each process: for transactions, and for those who only read, however long the transactions wait. */
-const mostWriting = 6
+/** Connections of each process for those who only read, however long the transactions wait. */
 const mostReading = 4
 /** Tables of many learners may take their time when a new version changes them. */
 const setUpPatienceMs = 3_600_000
@@ -99,6 +98,7 @@ interface Connection {
 
 /** A PostgreSQL, or an engine that speaks its protocol, which several processes of the service share. */
 export class PostgresStore extends Store<Connection> {
+  readonly mostWriting = 8
   private readonly reading: pg.Pool
   private readonly writing: pg.Pool
   private readonly statements = new Map<string, { name: string; text: string }>()
@@ -109,7 +109,7 @@ export class PostgresStore extends Store<Connection> {
   constructor(private readonly url: string) {
     super()
     this.reading = this.openPool(mostReading)
-    this.writing = this.openPool(mostWriting)
+    this.writing = this.openPool(this.mostWriting)
   }
 
   private openPool(max: number) {

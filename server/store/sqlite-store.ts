@@ -74,6 +74,7 @@ interface WaitingTransaction {
 
 /** One file, and one process that writes to it. */
 export class SqliteStore extends Store<Connection> {
+  readonly mostWriting = 1
   private readonly writer: Connection
   /** Doesn't see unfinished transactions. */
   private readonly reader: Connection

@@ -54,6 +54,8 @@ export abstract class Store<Connection = unknown> {
   private readonly start = randomBytes(9).toString('base64url')
   /** The owners for whom the start of this process is noted. */
   private readonly noted = new Set<string>()
+  /** How many transactions run side by side. */
+  abstract readonly mostWriting: number
   /** Called when news may have been missed. */
   onGap = () => {}
 
