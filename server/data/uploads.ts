@@ -32,7 +32,7 @@ export class Uploads {
     // Readers find all of the file or nothing.
     const draft = join(this.folder, `.${randomUUID()}`)
     try {
-      await writeFile(draft, content, { flush: true })
+      await writeFile(draft, content, { flush: true, mode: 0o600 })
       await rename(draft, file)
     } catch (error) {
       await rm(draft, { force: true })
