@@ -41,3 +41,19 @@ test('what an ended process has not told is told by others, once, and stays unti
   for (const other of others) await other.close()
   if (stores[1] !== store) await stores[1]!.close()
 })
+
+test('what could not be told for a while, such as on a full disk, is told later', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const tell = vi.fn().mockRejectedValueOnce(new Error('The disk is full'))
+  const untold = new Untold(store, tell)
+  await store.write(() => untold.add('late'))
+  await vi.waitFor(() => expect(log).toHaveBeenCalledWith(new Error('The disk is full')))
+  vi.advanceTimersByTime(3_600_000)
+  vi.useRealTimers()
+  await vi.waitFor(async () => {
+    expect(await store.all('SELECT id FROM UntoldNotice')).toEqual([])
+  })
+  expect(tell.mock.calls).toEqual([['late'], ['late']])
+  await untold.close()
+})

@@ -3,6 +3,8 @@ import type { Store } from '../store/store'
 
 /** How often each process looks for what another one has left, since it was ended or hangs. */
 const restMs = 10_000
+/** After a failure of the service itself, such as a full disk. */
+const longRestMs = 3_600_000
 /** Of them, the oldest first. */
 const mostTaken = 1000
 
@@ -12,8 +14,11 @@ const mostTaken = 1000
  * the two.
  */
 export class Untold {
-  private readonly timer = setInterval(() => this.takeOver(), restMs)
   private readonly failed = new Set<string>()
+  private readonly timers = [
+    setInterval(() => this.failed.clear(), longRestMs),
+    setInterval(() => this.takeOver(), restMs),
+  ]
   private isClosing = false
   /** One after the other, so that they take no more than one connection. */
   private work: Promise<void>
@@ -61,7 +66,7 @@ export class Untold {
   }
 
   async close() {
-    clearInterval(this.timer)
+    for (const timer of this.timers) clearInterval(timer)
     this.isClosing = true
     await this.work
   }
