@@ -76,9 +76,19 @@ export async function reviewOf(previous: Place, day?: number): Promise<Place<'ga
   return { name: 'game', mode: 'practice', source: 'CALENDAR', cardIds, previous }
 }
 
-/** The short questions among the few reviews that a game of new questions takes along. */
+const patienceMs = 2000
+
+/**
+ * The short questions among the few reviews that a game of new questions takes along. It doesn't wait long for any
+ * that are only at the service.
+ */
 export async function reviewsToTakeAlong({ takesAlong }: Today): Promise<Card[]> {
   if (!takesAlong) return []
+  const late = new Promise<Card[]>(resolve => setTimeout(resolve, patienceMs, []))
+  return Promise.race([shortReviews(), late])
+}
+
+async function shortReviews(): Promise<Card[]> {
   const cardIds = await cardsToReview(undefined, questionCount(settings()), playableNow)
   const game = { mode: 'practice', source: 'CALENDAR', cardIds } as const
   return (await practice.loadGameCards(game, 0)).filter(card => !ownerOf(card))

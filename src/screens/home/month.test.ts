@@ -5,6 +5,7 @@ import { Day } from '../../../shared/basics/day'
 import { newUuid } from '../../../shared/basics/uuid'
 import { EditionConfig } from '../../../shared/editions/config'
 import { listening } from '../../../shared/editions/listening'
+import { newCardProgress } from '../../../shared/learning/review'
 import { reviewsPerDay } from '../../../shared/learning/review-plan'
 import { kinds, type Question } from '../../../shared/questions/kinds/kinds'
 import { cardsOf, type Verdict } from '../../../shared/questions/parts/question'
@@ -32,6 +33,7 @@ import {
   totalPoints,
 } from '../../games/playing/round'
 import { seeded } from '../../games/testing/fixtures'
+import { connect, connection } from '../../remote/connection'
 import { openMemoryDatabases } from '../../storage/memory'
 import { bigStep, examParts, findTopics, gameOf, nextInTurn, nextTopic } from './next-topic'
 
@@ -172,6 +174,23 @@ test('a month of tapping the big button reviews all that is due, and leads throu
   expect(met.size).toBe(cardCount)
   expect([...new Set(met.values())]).toEqual(names)
 }, 60_000)
+
+test('new questions do not wait for a review that a stalled line does not bring', async () => {
+  await openTab()
+  const { owner, progress } = learner()
+  const card = Card.create({ id: '7', parentId: '1', topicId: '1' })
+  const reviewDate = Day.start(Date.now())
+  const due = { ...newCardProgress(card, owner.userId, owner.appId), dataType: 2, reviewDate }
+  await progress.save(due)
+  vi.spyOn(network, 'isOnline', 'get').mockReturnValue(true)
+  const { fetch } = connection
+  onTestFinished(() => connect({ fetch }))
+  connect({ fetch: () => new Promise(() => {}) })
+  const today = await loadToday()
+  expect(today).toMatchObject({ due: 1, takesAlong: true })
+  const next = (await nextTopic(root, await loadChildTopics(root), today))!
+  expect(await gameOf(next, today)).toMatchObject({ cards: next.cards })
+})
 
 interface Learner {
   knowledge: number
