@@ -109,6 +109,15 @@ test('a report stays in its form until the service has it', async ({ page }) => 
   await expect(button(page, 'Continue')).toBeVisible()
 })
 
+test('half-written feedback is still there after a reload', async ({ page }) => {
+  const message = page.getByLabel('Message')
+  await openMenu(page, 'Feedback')
+  await message.fill('I wish')
+  await open(page)
+  await openMenu(page, 'Feedback')
+  await expect(message).toHaveValue('I wish')
+})
+
 test('the menu points to the tutorial until it was seen, or passed over a few times', async ({
   page,
 }) => {

@@ -1,7 +1,10 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { type BrowserContext, chromium, expect, type Page } from '@playwright/test'
+import { appId, Device } from '../server/testing/device'
+import { UserSetting } from '../shared/records'
+import { passwordValue } from '../shared/wire/password'
 import { openMenu, signIn, signUp } from './accounts'
-import { answerRight, button, open, test } from './app'
+import { answerRight, button, leaveGame, open, serviceAddress, test } from './app'
 
 /** Ends all processes of a browser at once, so that it can't store anything more. */
 async function kill(context: BrowserContext) {
@@ -11,6 +14,17 @@ async function kill(context: BrowserContext) {
   for (const { id } of processInfo) process.kill(id, 'SIGKILL')
   await closed
 }
+
+/** How many changes SQLite doesn't have yet. */
+const countEntries = () =>
+  new Promise<number>((resolve, reject) => {
+    const opening = indexedDB.open('journal')
+    opening.onsuccess = () => {
+      const count = opening.result.transaction('entries').objectStore('entries').count()
+      count.onsuccess = () => resolve(count.result)
+      count.onerror = reject
+    }
+  })
 
 const sound = (page: Page) => page.getByRole('switch', { name: 'Sound' })
 const openness = (page: Page) => page.getByRole('switch', { name: 'Visible to others' })
@@ -126,21 +140,28 @@ test('whose login the browser has deleted can log in again, or go on as a guest 
   await expect(question).toHaveCount(0)
 })
 
-test('on a full device, the app opens, says so, and lets people log out', async ({
+test('a full device opens, says so, sends what waits, and lets people log out', async ({
   page,
   context,
 }) => {
   await signUp(page, 'collector')
-  await page.getByRole('tab', { name: 'Cards' }).tap()
-  await expect(page.getByText('Flags').first()).toBeVisible()
+  const tablet = new Device(serviceAddress())
+  await tablet.signIn('collector', passwordValue('collector', 'secret1'))
+  const { userId } = tablet
+  const settings = () => tablet.call('getUserSetting', { userId, since: -1 })
   await openMenu(page, 'Settings')
   await sound(page).waitFor()
+  await button(page, 'Back').tap()
+  await page.locator('app-next-step .big').tap()
+  await answerRight(page)
   await context.setOffline(true)
-  await sound(page).uncheck()
-  // The change is stored when the learner comes back.
+  await leaveGame(page)
   await button(page, 'Back').tap()
   await openMenu(page, 'Settings')
-  await expect(sound(page)).not.toBeChecked()
+  await sound(page).uncheck()
+  // The phone can't send its own change before it has this one.
+  const changed = UserSetting.create({ ...(await settings()), userId, hourPush: 9 })
+  await tablet.call('updateUserSetting', { records: [changed] })
   const devTools = await context.newCDPSession(page)
   const { origin } = new URL(page.url())
   await devTools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1000 })
@@ -149,17 +170,52 @@ test('on a full device, the app opens, says so, and lets people log out', async 
   await open(page)
   await expect(page.getByText('There is no room left')).toBeVisible()
   await button(page, 'Ok').tap()
+  await expect.poll(settings).toMatchObject({ usingSound: 0, hourPush: 9 })
+  const answered = { userId, appId, from: 0, to: Date.now() + 1e10 }
+  await expect.poll(() => tablet.call('getCardProgress', answered)).not.toHaveLength(0)
   await openMenu(page, 'Settings')
-  await expect(sound(page)).not.toBeChecked()
+  await openness(page).uncheck()
+  await expect.poll(settings).toMatchObject({ privacy: 0 })
   await button(page, 'Back').tap()
   await openMenu(page, 'Logout')
-  const loggedOut = page.getByText('successfully been logged out')
-  // The device may have no room to note that everything was sent, and then asks first.
   const question = page.getByText('still only on this device')
-  await expect(loggedOut.or(question)).toBeVisible()
-  if (await question.isVisible()) await button(page, 'Logout').last().tap()
-  await expect(loggedOut).toBeVisible()
+  await expect(page.getByText('successfully been logged out').or(question)).toBeVisible()
+  await expect(question).toHaveCount(0)
   await open(page)
   await button(page, 'Ok').tap()
   await openMenu(page, 'Login')
+})
+
+test('a full device without content can be used, and downloads nothing in vain', async ({
+  launchOptions,
+  hasTouch,
+  viewport,
+}, testInfo) => {
+  const options = { ...launchOptions, hasTouch, viewport }
+  const context = await chromium.launchPersistentContext(testInfo.outputPath('profile'), options)
+  const page = context.pages()[0]!
+  const content = /content\/.*\.(db|sqlite)/
+  await context.route(content, route => route.abort())
+  await open(page)
+  await openMenu(page, 'Settings')
+  await sound(page).uncheck()
+  // Until SQLite has it.
+  await expect.poll(() => page.evaluate(countEntries)).toBe(0)
+  const devTools = await context.newCDPSession(page)
+  const { origin } = new URL(page.url())
+  await devTools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1000 })
+  await context.unroute(content)
+
+  const downloads: string[] = []
+  context.on('request', request => {
+    if (content.test(request.url())) downloads.push(request.url())
+  })
+  await open(page)
+  await button(page, 'Ok').tap()
+  await openMenu(page, 'Settings')
+  await expect(sound(page)).not.toBeChecked()
+  // The second try comes after three seconds.
+  await page.waitForTimeout(5000)
+  expect(downloads).toEqual([])
+  await context.close()
 })

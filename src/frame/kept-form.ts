@@ -1,6 +1,7 @@
 import { parseJson } from '../../shared/records/json'
 import { perPerson, userId } from '../core/session'
 import { keepDraft, keptDraft } from '../data/people/unsent'
+import type { TextForm } from '../widgets/dialogs/text-form'
 
 export interface Form {
   /** What was typed. */
@@ -27,6 +28,17 @@ async function recall(name: string, form: Form) {
   if (typed) form.draft = parseJson(typed) ?? form.draft
   form.keep = draft => store(name, draft ? JSON.stringify(draft) : '')
   return form
+}
+
+/** Opens a form whose texts are kept until they are saved. */
+export async function openKept(name: string, make: () => TextForm, save: TextForm['save']) {
+  const form = await keptForm(name, make)
+  form.save = async (...texts) => {
+    const isSaved = await save(...texts)
+    if (isSaved) dropForm(name)
+    return isSaved
+  }
+  await form.show()
 }
 
 /** Called when the learner has saved what was typed, or doesn't want it. */

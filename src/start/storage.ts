@@ -6,7 +6,7 @@ import { ui } from '../core/ui'
 import { useFirstContent } from '../data/content/first'
 import { forgetDeletedCards } from '../data/study/reviews'
 import { useDatabases } from '../data/sync/databases'
-import { StorageError } from '../storage/connection'
+import type { StorageError } from '../storage/connection'
 import { fetchEngine } from '../storage/new-device'
 import { beginOpening } from '../storage/open'
 
@@ -77,19 +77,21 @@ export async function checkReviews() {
   }
 }
 
-/** Repeats a download until it succeeds. Tells the learner once that some content is still missing. */
+/** Repeats a download until it succeeds. Tells the learner once that some content is still missing, and why. */
 async function patiently(load: () => Promise<void>): Promise<void> {
   let hasTold = false
   for (let pauseMs = 3000; ; pauseMs = 15_000) {
     try {
       return await load()
     } catch (error) {
-      if (error instanceof StorageError && error.problem !== 'content') throw error
+      const { problem } = error as Partial<StorageError>
+      const isFull = problem === 'full'
+      if (problem && problem !== 'content' && !isFull) throw error
       console.warn(error)
       // A message would be hidden behind the cover.
       if (!hasTold && currentPlace()) {
         hasTold = true
-        ui.toast(text('restComesLater'))
+        ui.toast(text(isFull ? 'storageFull' : 'restComesLater'))
       }
       await nextChance(pauseMs)
     }

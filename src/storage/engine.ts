@@ -20,6 +20,7 @@ export function createEngine(openFile: (plan: DatabasePlan) => Promise<Database>
     if (!database) {
       database = openFile(databasePlans[name]).then(opened => {
         updateTables(opened, databasePlans[name])
+        if (!('packed' in databasePlans[name])) keepReserve(opened)
         return opened
       })
       databases.set(name, database)
@@ -36,7 +37,12 @@ export function createEngine(openFile: (plan: DatabasePlan) => Promise<Database>
     },
     write: async (name, changes) => {
       const database = await open(name)
-      write(database, changes)
+      try {
+        write(database, changes)
+      } catch (error) {
+        if (!isFull.test(String(error)) || !useReserve(database)) throw error
+        write(database, changes)
+      }
     },
     async close(file) {
       for (const [name, database] of databases) {
@@ -61,6 +67,36 @@ function attempt<T>(sql: string, run: () => T): T {
   } catch (error) {
     const [, table] = /(?:FROM|INTO) (\w+)/i.exec(sql) ?? []
     throw new StorageError('statement', `${table}: ${error}`)
+  }
+}
+
+/** The browser's error name, and SQLite's errors when a write or an import fails. */
+export const isFull = /QuotaExceeded|SQLITE_FULL|SQLITE_IOERR|Expected to write/
+
+/**
+ * Keeps some room in the file for the time when the device is full. Without it, the device couldn't even note what was
+ * sent, or log out.
+ */
+function keepReserve(database: Database) {
+  const size = 256 * 1024
+  try {
+    database.exec(`CREATE TABLE IF NOT EXISTS Reserve AS SELECT zeroblob(${size}) AS content`)
+    // SQLite first copies what it replaces to its journal, which then keeps this length.
+    database.exec(
+      `UPDATE Reserve SET content = randomblob(${size}) WHERE content = zeroblob(${size})`,
+    )
+  } catch (error) {
+    console.warn('No room for a reserve:', error)
+  }
+}
+
+/** Returns whether there was a reserve. */
+function useReserve(database: Database) {
+  try {
+    database.exec('DROP TABLE Reserve')
+    return true
+  } catch {
+    return false
   }
 }
 

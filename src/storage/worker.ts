@@ -2,7 +2,7 @@ import '../core/older-browsers'
 import sqlite3InitModule, { type SAHPoolUtil } from '@sqlite.org/sqlite-wasm'
 import type { DatabasePlan, PackedDatabase } from '../../shared/packed/databases'
 import { StorageError } from './connection'
-import { createEngine } from './engine'
+import { createEngine, isFull } from './engine'
 import { openInMemory } from './memory'
 import type { WorkerMessage, WorkerReply } from './open'
 import { fetchPacked, findPacked } from './packed'
@@ -33,9 +33,6 @@ function toStorageError(error: unknown) {
   if (isFull.test(String(error))) return new StorageError('full', message)
   return error instanceof StorageError ? error : new StorageError('unsupported', String(error))
 }
-
-/** The browser's error name, and SQLite's errors when a write fails. */
-const isFull = /QuotaExceeded|SQLITE_FULL|SQLITE_IOERR/
 
 async function loadSqlite() {
   try {
@@ -195,11 +192,21 @@ const installedOf = (file: string, files: SAHPoolUtil) =>
  */
 async function install(packed: PackedDatabase, files: SAHPoolUtil): Promise<string> {
   const path = `/${packed.version}/${packed.file}`
+  await checkRoom(packed, files)
   const bytes = await fetchPacked(packed)
   // With the complete file, since the pool could otherwise assign the same slot to another file in
   // between.
   await files.importDb(path, bytes)
   return path
+}
+
+/** Throws if the device is full. Otherwise each try would download the whole file for nothing. */
+async function checkRoom({ file, size }: PackedDatabase, files: SAHPoolUtil) {
+  const path = `/room for ${file}`
+  const bytes = new Uint8Array(size)
+  bytes.set(new TextEncoder().encode('SQLite format 3'))
+  await files.importDb(path, bytes)
+  files.unlink(path)
 }
 
 /** Replaces the content if there is a newer version, and then notifies the page. */

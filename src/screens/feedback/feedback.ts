@@ -6,6 +6,7 @@ import { currentUser } from '../../core/session'
 import { attempt, ui } from '../../core/ui'
 import { describeDevice, isPhoneApp, platform } from '../../device/platform'
 import { preferences } from '../../device/preferences'
+import { openKept } from '../../frame/kept-form'
 import { call } from '../../remote'
 import { TextForm } from '../../widgets/dialogs/text-form'
 import { fill } from '../../widgets/tell'
@@ -27,15 +28,17 @@ export async function send(work: () => Promise<unknown>) {
 }
 
 /** Opens the form to send feedback to the makers of the app. */
-export function giveFeedback() {
-  const form = fill(new TextForm(), {
+export const giveFeedback = () =>
+  openKept('feedback', newForm, (message = '', email = '') =>
+    send(() => sendFeedback(message, email.trim())),
+  )
+
+const newForm = () =>
+  fill(new TextForm(), {
     heading: text('feedbackAbout', EditionConfig.appName),
     action: { icon: 'send', label: text('send') },
     fields: [{ label: text('message'), rows: 6, missing: text('noContent') }, emailField()],
-    save: (message = '', email = '') => send(() => sendFeedback(message, email.trim())),
   })
-  return form.show()
-}
 
 const names = { android: 'Android', ios: 'iOS', web: 'Browser' }
 

@@ -6,6 +6,7 @@ import { type MessageKey, text } from '../../../shared/texts'
 import { appId } from '../../core/edition'
 import { currentUser, userId } from '../../core/session'
 import { platform } from '../../device/platform'
+import { openKept } from '../../frame/kept-form'
 import { call } from '../../remote'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import { list } from '../../widgets/layout/list'
@@ -48,23 +49,23 @@ class Issues extends Dialog {
   }
 
   /** Back leads from the form to the list. After sending, both close. */
-  private async write(title: MessageKey, description?: MessageKey) {
+  private write(title: MessageKey, description?: MessageKey) {
     const missing = text('feedbackFieldsEmpty')
-    const form = fill(new TextForm(), {
-      heading: text('reportIssues'),
-      action: { icon: 'send', label: text('send') },
-      fields: [
-        emailField(),
-        { label: text('title'), value: description && text(title), missing },
-        { label: text('description'), rows: 4, value: description && text(description), missing },
-      ],
-      save: async (...texts: string[]) => {
-        const isSent = await send(() => this.send(...texts.map(typed => typed.trim())))
-        if (isSent) this.hide()
-        return isSent
-      },
+    const make = () =>
+      fill(new TextForm(), {
+        heading: text('reportIssues'),
+        action: { icon: 'send', label: text('send') },
+        fields: [
+          emailField(),
+          { label: text('title'), value: description && text(title), missing },
+          { label: text('description'), rows: 4, value: description && text(description), missing },
+        ],
+      })
+    return openKept(`report ${this.cardId} ${title}`, make, async (...texts) => {
+      const isSent = await send(() => this.send(...texts.map(typed => typed.trim())))
+      if (isSent) this.hide()
+      return isSent
     })
-    await form.show()
   }
 
   private send(email = '', title = '', description = '') {

@@ -3,7 +3,7 @@ import { LanguageId, TopicType } from '../../../shared/records/codes'
 import { text } from '../../../shared/texts'
 import { settings } from '../../core/settings'
 import type { TaskDraft } from '../../data/content/tasks'
-import { dropForm, keptForm } from '../../frame/kept-form'
+import { openKept } from '../../frame/kept-form'
 import { TextForm } from '../../widgets/dialogs/text-form'
 import { fill } from '../../widgets/tell'
 import { TopicName } from './topic-name'
@@ -17,16 +17,12 @@ export function nameTopic() {
 }
 
 /** Lets the learner write a text for a notebook. `save` returns whether it succeeded. */
-export async function writeTask(notebook: Topic, save: (task: TaskDraft) => Promise<boolean>) {
-  const name = `new text ${notebook.id}`
-  const form = await keptForm(name, () => newForm(notebook))
-  form.save = async (title = '', description = '', content = '') => {
-    const isSaved = await save({ title, description, content })
-    if (isSaved) dropForm(name)
-    return isSaved
-  }
-  await form.show()
-}
+export const writeTask = (notebook: Topic, save: (task: TaskDraft) => Promise<boolean>) =>
+  openKept(
+    `new text ${notebook.id}`,
+    () => newForm(notebook),
+    (title = '', description = '', content = '') => save({ title, description, content }),
+  )
 
 const newForm = ({ type }: Topic) =>
   fill(new TextForm(), {
