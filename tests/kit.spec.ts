@@ -231,7 +231,9 @@ test('formulas are drawn without a public address', async ({ page }) => {
   expect(refused).toEqual([])
 })
 
-test('a formula that takes too long can be read in its source until it is drawn', async ({ page }) => {
+test('a formula that takes too long can be read in its source until it is drawn', async ({
+  page,
+}) => {
   let arrive = () => {}
   const arrived = new Promise<void>(resolve => {
     arrive = resolve
