@@ -159,7 +159,11 @@ async function addToList(
 ): Promise<boolean> {
   const { store } = carriers
   // Not the receiver's own clock, which is taken while they save something long.
-  const sendTime = await store.nextMark(`notices ${notice.receiverId}`)
+  const mark = await store.nextMark(`notices ${notice.receiverId}`)
+  // Earlier versions took the other one, which may be ahead.
+  const newest = 'SELECT max(sendTime) AS time FROM Message WHERE receiverId = ?'
+  const { time } = (await store.first<{ time: number | null }>(newest, notice.receiverId))!
+  const sendTime = Math.max(mark, (time ?? 0) + 1)
   const isSilent = !isFromFriend && !(await mayRing(carriers, notice))
   const earlier = await takeEarlier(store, notice)
   const isBurst = earlier?.status === 0 && sendTime - earlier.sendTime < burstMs

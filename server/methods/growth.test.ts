@@ -53,6 +53,20 @@ test('notices of a year are kept, and a hundred before', async () => {
   expect(kept).toEqual({ count: 166, oldest: now - 464.5 * dayMs })
 })
 
+test('a notice comes after all others, also those that an earlier version has dated ahead', async () => {
+  const [ann, bob] = [await learner('ann-from-ahead'), await learner('bob-from-now')]
+  const newest = Date.now() + 400 * dayMs
+  const ahead = { id: 'ahead', receiverId: ann.userId, senderId: 'carl', objectId: '', content: '' }
+  await withStore(store =>
+    store.put('Message', { ...ahead, appId, kind: 1, sendTime: newest, sentAt: newest }),
+  )
+  await bob.call('addFriends', { userId: bob.userId, friendId: ann.userId })
+  await allTold(database())
+  const asked = { userId: ann.userId, cursor: '1', newest, appId }
+  const { results } = (await ann.call('getMessageByUser', asked))!
+  expect(results).toMatchObject([{ senderId: bob.userId }])
+})
+
 test('a device stays signed in for months without a network, and is told when that was too long', async () => {
   const phone = await learner('nomad-nina')
   const { userId } = phone
