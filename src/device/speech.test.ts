@@ -68,6 +68,19 @@ test('long texts are spoken in sentences, until they are stopped', async () => {
   expect(said).toHaveLength(3)
 })
 
+test('a browser that lists no voices may need a while for the first text', async () => {
+  vi.useFakeTimers()
+  Object.assign(speechSynthesis, { speak: (utterance: FakeUtterance) => said.push(utterance) })
+  const spoken = say('Hello')
+  void spoken.catch(() => {})
+  await vi.advanceTimersByTimeAsync(5000)
+  said[0]!.onstart!()
+  said[0]!.onend!()
+  await vi.advanceTimersByTimeAsync(10)
+  vi.useRealTimers()
+  await spoken
+})
+
 test('a browser without any voice is noticed, though its texts wait for ever', async () => {
   vi.useFakeTimers()
   Object.assign(speechSynthesis, { speaking: false, pending: true, speak: () => {} })

@@ -72,7 +72,7 @@ export const speech = {
  * regularly.
  */
 const lookMs = 1000
-/** A voice that is listed may first have to be loaded. */
+/** A voice may first have to be loaded. */
 const slowLooks = 10
 
 /** Some voices stop after 15 seconds, so longer texts are spoken sentence by sentence. */
@@ -153,8 +153,9 @@ function speakPiece(
     let looks = 0
     const watch = setInterval(() => {
       looks++
-      // Without any voice, Firefox lets texts wait for ever.
-      const isStuck = !started && looks > (speaker.getVoices().length ? slowLooks : 1)
+      // Without any voice, Firefox lets texts wait for ever, and speaks none of them.
+      const isComing = speaker.speaking || speaker.getVoices().length > 0
+      const isStuck = !started && looks > (isComing ? slowLooks : 1)
       if (isStuck) speaker.cancel()
       else if (speaker.speaking || speaker.pending) return
       isMute = !started
