@@ -124,8 +124,12 @@ async function moveJournal(connection: Connection) {
     if (!own.length) continue
     const last = `SELECT content FROM Kept WHERE id = '${lastEntries}'`
     const [known = ''] = (await connection.read(name, last, [])).values
-    written.set(name, String(known).split(' '))
-    const done = own.findLastIndex(({ id }) => written.get(name)!.includes(id)) + 1
+    const ids = String(known).split(' ')
+    written.set(name, ids)
+    // Earlier versions of the app couldn't read the journal in Chromium before 127. So it may still have what was done
+    // in the first visit, long before the last entry that the database has.
+    const latest = timeOf(ids.at(-1)!)
+    const done = own.findLastIndex(({ id }) => ids.includes(id) || timeOf(id) < latest) + 1
     for (const entry of own.slice(done)) {
       await connection.write(name, [...entry.changes, marking(entry)]).catch(skipWrong)
     }
@@ -138,6 +142,9 @@ function skipWrong(error: unknown) {
   if (!(error instanceof StorageError) || error.problem !== 'statement') throw error
   console.error(error)
 }
+
+/** When an entry was made, which its id tells; `NaN` if there is none. */
+const timeOf = (id: string) => Number(id.split('-')[5])
 
 const lastEntries = 'last journal entry'
 
