@@ -37,6 +37,17 @@ afterAll(async () => {
   rmSync(folder, { recursive: true })
 })
 
+/** Changes the service's data. It runs in this process, so to wait for its transaction would hold that up, too. */
+const change = (sql: string) =>
+  vi.waitFor(() => {
+    const service = new Database(file, { timeout: 0 })
+    try {
+      service.exec(sql)
+    } finally {
+      service.close()
+    }
+  })
+
 it('keeps what the learner wrote for a notebook apart until it is approved', async () => {
   const notebook = Topic.create({ id: '6000000000000070', type: 14, database: 2 })
   const other = Topic.copy(notebook, { id: '6000000000000071' })
@@ -55,9 +66,7 @@ it('keeps what the learner wrote for a notebook apart until it is approved', asy
   // Only administrators may approve.
   expect(await approveTask(notebook, task)).toBe(-1)
   expect(await names(notebook)).toEqual([])
-  const service = new Database(file)
-  service.exec("UPDATE Account SET permissions = '[1]'")
-  service.close()
+  await change("UPDATE Account SET permissions = '[1]'")
   expect(await approveTask(notebook, task)).toBe(1)
   expect(await names(notebook)).toEqual(['My day'])
   expect(await names(notebook, true)).toEqual(['My day'])
@@ -97,18 +106,14 @@ it('shows an administrator all that waits, however much came later', async () =>
 it('notices that a teacher has let the learner into a course', async () => {
   currentUser().permission = Permission.create({ codes: [] })
   const course = Course.create({ id: '46' })
-  const setStatus = (status: number) => {
-    const service = new Database(file)
-    const sql = `INSERT INTO Membership(courseId, userId, status, since) VALUES(?, ?, ?, 1)
-      ON CONFLICT DO UPDATE SET status = ?`
-    service.prepare(sql).run(course.id, userId(), status, status)
-    service.close()
-  }
+  const setStatus = (status: number) =>
+    change(`INSERT INTO Membership(courseId, userId, status, since)
+      VALUES(${course.id}, '${userId()}', ${status}, 1) ON CONFLICT DO UPDATE SET status = ${status}`)
   currentUser().personCourses.set(course.id!, UserCourse.create({ courseId: '46', status: 2 }))
-  setStatus(2)
+  await setStatus(2)
   await refreshCourses([course])
   expect(accessTo(course)).toBe(Access.waiting)
-  setStatus(3)
+  await setStatus(3)
   await refreshCourses([course])
   expect(accessTo(course)).toBe(Access.full)
 })
