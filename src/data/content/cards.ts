@@ -1,5 +1,6 @@
 import { groupBy } from '../../../shared/basics/group'
 import { shuffled } from '../../../shared/basics/random'
+import { within } from '../../../shared/basics/within'
 import type { Card, Topic } from '../../../shared/records'
 import { LanguageId, SourceCode } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
@@ -15,6 +16,9 @@ import { refreshCards, saveCards } from './refresh'
 import type { ContentSource } from './source'
 import { cardParentIds, loadTopics, sourceWith } from './topics'
 
+/** How long the cards on the device wait for others. */
+const patienceMs = 5000
+
 /**
  * Loads cards by the code of their database and their ids, in the order of the ids. Passages have
  * their questions as `childCards`. Content cards that aren't on the device are fetched from the
@@ -26,8 +30,10 @@ export async function loadCards(database: number, ids: readonly Id[]): Promise<C
   let cards = await source.cards(wanted)
   const known = new Set(cards.map(({ id }) => id))
   const missing = wanted.filter(id => !known.has(id))
-  if (missing.length && database === SourceCode.content && (await fetchCards(missing))) {
-    cards = await source.cards(wanted)
+  if (missing.length && database === SourceCode.content) {
+    const fetching = fetchCards(missing)
+    const isNew = await (cards.length ? within(patienceMs, fetching, false) : fetching)
+    if (isNew) cards = await source.cards(wanted)
   }
   const byId = new Map(cards.map(card => [card.id, card]))
   return wanted.flatMap(id => byId.get(id) ?? [])

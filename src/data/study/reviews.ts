@@ -1,6 +1,7 @@
 import { Day } from '../../../shared/basics/day'
 import { groupBy } from '../../../shared/basics/group'
 import { laterThan } from '../../../shared/basics/merge'
+import { within } from '../../../shared/basics/within'
 import { byUrgency, countQuestions, passagesForToday } from '../../../shared/learning/review-plan'
 import { type Card, CardProgress } from '../../../shared/records'
 import { SourceCode } from '../../../shared/records/codes'
@@ -14,6 +15,9 @@ import { loadCards } from '../content/cards'
 import type { DuePassage } from '../learner/card-progress'
 import { learner } from '../learner/learner'
 import { databases } from '../sync/databases'
+
+/** How long a review waits until the service has said which of its questions were deleted. */
+const patienceMs = 3000
 
 /**
  * The next cards to review on a day, the most urgent first. Cards that aren't on the device or that
@@ -83,7 +87,7 @@ async function findCards(
     const asked = (await askable(cards)).map(({ id }) => id!)
     if (asked.length) found.set(database, asked)
     const missing = records.filter(({ cardId }) => !known.includes(cardId!))
-    await forget(database, missing)
+    await within(patienceMs, forget(database, missing), false)
   }
   return found
 }

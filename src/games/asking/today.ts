@@ -1,4 +1,5 @@
 import { Day } from '../../../shared/basics/day'
+import { within } from '../../../shared/basics/within'
 import {
   countQuestions,
   type DueReviews,
@@ -82,11 +83,8 @@ const patienceMs = 2000
  * The short questions among the few reviews that a game of new questions takes along. It doesn't wait long for any
  * that are only at the service.
  */
-export async function reviewsToTakeAlong({ takesAlong }: Today): Promise<Card[]> {
-  if (!takesAlong) return []
-  const late = new Promise<Card[]>(resolve => setTimeout(resolve, patienceMs, []))
-  return Promise.race([shortReviews(), late])
-}
+export const reviewsToTakeAlong = async ({ takesAlong }: Today): Promise<Card[]> =>
+  takesAlong ? within(patienceMs, shortReviews(), []) : []
 
 async function shortReviews(): Promise<Card[]> {
   const cardIds = await cardsToReview(undefined, questionCount(settings()), playableNow)

@@ -1,6 +1,7 @@
 import { css, html, LitElement, type PropertyValues } from 'lit'
 import { customElement, property, query } from 'lit/decorators.js'
 import { isMath } from '../../../shared/basics/is-math'
+import { within } from '../../../shared/basics/within'
 import { keepMedia, mediaSource } from '../../data/media/files'
 import { keepSwipes } from '../layout/sideways'
 import { highlight } from './highlight'
@@ -85,8 +86,7 @@ export class Markup extends LitElement {
     content.append(...this.place.childNodes)
     this.place.append(content)
     content.className = 'waiting'
-    const late = new Promise(resolve => setTimeout(resolve, patienceMs))
-    await Promise.race([this.typeset(content), late])
+    await within(patienceMs, this.typeset(content), undefined)
     content.className = ''
   }
 
