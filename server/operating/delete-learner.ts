@@ -10,7 +10,7 @@ import type { Store } from '../store/store'
 import type { Tables } from '../store/tables'
 
 /** The tables whose rows go with a learner, and the columns that name one. */
-const namingLearners: readonly (readonly [table: string, ...columns: string[]])[] = [
+export const namingLearners: readonly (readonly [table: string, ...columns: string[]])[] = [
   ['Activity', 'userId'],
   ['Answer', 'userId', 'session'],
   ['CardDaily', 'userId'],

@@ -15,7 +15,7 @@ import { everyCall } from '../testing/calls'
 import { emptyDatabase } from '../testing/database'
 import { appId, Device } from '../testing/device'
 import { allTold } from '../testing/notices'
-import { deleteLearner } from './delete-learner'
+import { deleteLearner, namingLearners } from './delete-learner'
 import { renewPassword } from './new-password'
 
 const uploadFolder = mkdtempSync(join(tmpdir(), 'operating-'))
@@ -183,4 +183,19 @@ test('a deleted learner leaves nothing, and no device brings anything back', asy
   expect(await new Device(server.address).signIn('zebulon')).toMatchObject({ loginResult: 2 })
   const again = new Device(server.address)
   expect((await again.signUp('zebulon', { id: userId }))!.id).not.toBe(userId)
+})
+
+test.skipIf(inject('postgres'))('a new table goes with its learner, or is named here', async () => {
+  const sql = `SELECT name FROM sqlite_master WHERE type = 'table' AND sql LIKE '%userId%' ORDER BY name`
+  const found = await store.all<{ name: string }>(sql)
+  const deleted = namingLearners.map(([table]) => table)
+  // These are deleted, emptied or kept in ways of their own.
+  expect(found.map(({ name }) => name).filter(name => !deleted.includes(name))).toEqual([
+    'Card',
+    'Discussion',
+    'Member',
+    'Session',
+    'SocialAccount',
+    'Topic',
+  ])
 })
