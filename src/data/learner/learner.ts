@@ -13,6 +13,7 @@ import { Recovery } from '../sync/recovery'
 import { Retry } from '../sync/retry'
 import { type Owned, SyncedTable } from '../sync/synced-table'
 import { Turns } from '../sync/turns'
+import { findWaiting } from '../sync/waiting'
 import { AnswerStatistics } from './answer-statistics'
 import { BoxTable } from './boxes'
 import { CardProgressTable } from './card-progress'
@@ -51,6 +52,7 @@ export class LearnerData {
   /** Whether this device has what the learner did elsewhere. At a start, the tables tell. */
   private isWhole?: boolean
   private synchronising?: Promise<void>
+  private following?: Promise<void>
   private reminding?: Promise<void>
   private readonly retry = new Retry(() => this.synchronise(), this.owner.signal)
 
@@ -73,10 +75,22 @@ export class LearnerData {
    * had changed something. Never throws: what failed is sent the next time.
    */
   synchronise(): Promise<void> {
-    this.synchronising ??= this.exchange().finally(() => {
+    if (this.synchronising) {
+      this.following ??= this.follow(this.synchronising)
+      return this.following
+    }
+    this.synchronising = this.exchange().finally(() => {
       this.synchronising = undefined
     })
     return this.synchronising
+  }
+
+  /** What is running may have passed a table before its latest change. */
+  private async follow(running: Promise<void>) {
+    await running
+    this.following = undefined
+    const { owner } = this
+    if (!owner.signal.aborted && (await findWaiting(owner)).length) await this.synchronise()
   }
 
   /** Moves a guest's data on this device to the learner, in one transaction. */

@@ -4,6 +4,7 @@ import { newUserSetting } from '../../../shared/learning/settings'
 import { newTopicHistory } from '../../../shared/learning/topics'
 import { seeded } from '../../games/testing/fixtures'
 import { cardIds, form, openDevice } from '../testing/device'
+import { holdRequests } from '../testing/held-requests'
 
 /** Each device loads the whole app, which is slow when many tests run at once. */
 vi.setConfig({ testTimeout: 600_000 })
@@ -238,6 +239,24 @@ test('the last change of the day is sent again soon if it got lost on its way', 
   const waiting = () => phone.databases.learner.query('SELECT kind FROM Waiting')
   expect(await waiting()).toHaveLength(1)
   await expect.poll(waiting).toEqual([])
+})
+
+test('a synchronisation that is asked for during another one sends the latest changes', async () => {
+  const phone = await openApp()
+  phone.goOnline(true)
+  await phone.signUp({ ...form, account: 'in_a_hurry' })
+  await phone.learner().synchronise()
+  const held = holdRequests((_address, body) => body.includes('getUserSetting'))
+  void phone.learner().synchronise()
+  await vi.waitFor(() => expect(held.count()).toBe(1))
+  await phone.learner().boxes.rest()
+  phone.loseReplies(2, 'updateMyCardData')
+  await phone.mark(9, 'bookmarked')
+  await phone.learner().boxes.rest()
+  const asked = phone.learner().synchronise()
+  held.release()
+  await asked
+  expect(await phone.databases.learner.query('SELECT kind FROM Waiting')).toEqual([])
 })
 
 test('answers that the service will never take do not keep back later ones', async () => {

@@ -6,6 +6,7 @@ import { Card, Topic } from '../../../shared/records'
 import { SetSource } from '../../../shared/records/codes'
 import { seeded } from '../../games/testing/fixtures'
 import { cardIds, form, openDevice } from '../testing/device'
+import { holdRequests } from '../testing/held-requests'
 import { useRestorableService } from '../testing/restorable-service'
 
 /** Each device loads the whole app, which is slow when many tests run at once. */
@@ -238,23 +239,6 @@ test('a copied card set comes back too', async () => {
     ['ebb'],
   ])
 })
-
-/** Keeps requests waiting that match. Returns how many do, and the function that lets them go on. */
-function holdRequests(isHeld: (address: string, body: string) => boolean) {
-  const { fetch } = globalThis
-  const held: (() => void)[] = []
-  vi.stubGlobal('fetch', async (address: string, request: RequestInit) => {
-    if (isHeld(address, String(request.body))) {
-      await new Promise<void>(resolve => void held.push(resolve))
-    }
-    return fetch(address, request)
-  })
-  const release = () => {
-    vi.stubGlobal('fetch', fetch)
-    for (const goOn of held) goOn()
-  }
-  return { count: () => held.length, release }
-}
 
 test('a restore in the middle of a synchronisation is noticed too', async () => {
   const [phone, tablet] = [await openApp(), await openApp()]
