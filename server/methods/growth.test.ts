@@ -148,6 +148,9 @@ test('answers in many topics count, also where nobody has answered before', asyn
   await device.call('updateCardUserStatistics', { counted })
   const found = await device.call('getCardStatistics', { cardIds: topicIds })
   expect(found.map(({ corrects }) => corrects)).toEqual(topicIds.map(() => 1))
+  // Each start of the service would leave a row for each topic.
+  const sql = "SELECT owner FROM OwnerStart WHERE owner LIKE '% %'"
+  expect(await withStore(store => store.all(sql))).toEqual([])
 })
 
 test('very many comments are counted once, and right after each change', async () => {

@@ -160,7 +160,8 @@ export abstract class Store<Connection = unknown> {
    * written. Ask for it before you read what the change builds on.
    */
   async nextMark(owner: string): Promise<number> {
-    if (!this.noted.has(owner)) await this.noteStart(owner)
+    // Devices know the marks of learners only. Other clocks, such as "talk 7", are many more.
+    if (!owner.includes(' ') && !this.noted.has(owner)) await this.noteStart(owner)
     const sql = `INSERT INTO OwnerClock VALUES(?, ?) ON CONFLICT(owner) DO UPDATE SET mark =
       CASE WHEN OwnerClock.mark < excluded.mark THEN excluded.mark ELSE OwnerClock.mark + 1 END
       RETURNING mark`

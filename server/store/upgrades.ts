@@ -10,7 +10,7 @@ import { Words } from './words'
  *   learners to questions; its earlier name stays
  * - `Device`: where push messages find a session's user
  * - `KnownDevice`: where a learner has signed in before
- * - `OwnerStart`: which processes of the service have changed an owner's rows, and where each began
+ * - `OwnerStart`: which processes of the service have changed a learner's rows, and where each began
  * - `Guest`: which session a guest's id belongs to, once something is stored under it
  * - `Message`: notices; messages of a conversation are in `Discussion`, beside comments and posts
  * - `Member`: who takes part in a conversation; `Membership` is about courses
