@@ -101,14 +101,17 @@ export async function markNotices(items: readonly MessageInfo[], status: 1 | 2) 
   if (ids.length) await ask('setMessageStatus', { ids, status }).catch(console.warn)
 }
 
-/** The ids of the conversations and comments that are open, and of the objects that they are about. */
-const open = perSession(() => new Set<Id>())
+/**
+ * The ids of the conversations and comments that are open, and of the objects that they are about. One may be open in
+ * a tab and in a panel above it.
+ */
+const open = perSession(() => new Map<AbortSignal, Id>())
 
 /** While the learner is reading something, notices about it are marked as seen immediately. */
 export function seeNoticesAbout(id: Id, signal: AbortSignal) {
   const ids = open()
-  ids.add(id)
-  signal.addEventListener('abort', () => ids.delete(id))
+  ids.set(signal, id)
+  signal.addEventListener('abort', () => ids.delete(signal))
   globalThis.document?.addEventListener('visibilitychange', countUnread, { signal })
   countUnread()
 }
@@ -122,8 +125,9 @@ const tellsOf = ({ content = '' }: MessageInfo, ids: ReadonlySet<Id>) => {
 
 function countUnread() {
   const unseen = notices().items.filter(({ status }) => status === 0)
+  const read = new Set(open().values())
   // Nobody reads a page in the background.
-  const isRead = (notice: MessageInfo) => !globalThis.document?.hidden && tellsOf(notice, open())
+  const isRead = (notice: MessageInfo) => !globalThis.document?.hidden && tellsOf(notice, read)
   const seen = unseen.filter(isRead)
   if (seen.length) void markNotices(seen, 1)
   setUnreadCount(unseen.length - seen.length)
