@@ -34,7 +34,7 @@ function inOldest() {
     // Each worker reads this file again.
     if (!process.env.TEST_WORKER_INDEX) {
       console.log(
-        `Skipping the tests in Chromium ${oldest.chrome}: it only runs on Linux with x64.`,
+        `Skipping the tests in Chromium ${oldest.chrome}: its package is missing, or this isn't Linux on x64.`,
       )
     }
     return []

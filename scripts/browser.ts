@@ -53,8 +53,10 @@ export const findBrowser = () =>
 export function findOldBrowser() {
   if (process.platform !== 'linux' || process.arch !== 'x64') return undefined
   const path = resolve(`.cache/chromium-${oldest.chrome}`)
+  const packedPath = 'node_modules/@sparticuz/chromium/bin/chromium.br'
   if (!existsSync(path)) {
-    const packed = readFileSync('node_modules/@sparticuz/chromium/bin/chromium.br')
+    if (!existsSync(packedPath)) return undefined
+    const packed = readFileSync(packedPath)
     // Complete before it has its name, since several tests may start at once.
     const next = `${path}-${process.pid}`
     mkdirSync('.cache', { recursive: true })

@@ -73,6 +73,30 @@ test('a note shows the newer text that arrives, and loses nothing that was typed
   expect(await write('mine', true)).toBe('mine\n\nnewer')
 })
 
+test('a new card is kept until it is saved', async ({ page }) => {
+  await openKit(page)
+  const kept = await page.evaluate(async () => {
+    const { CardEditor } = await import('/src/screens/topic/card-editor.ts' as string)
+    const kept: string[] = []
+    const keep = (draft?: { hint: string }) => kept.push(draft?.hint ?? '')
+    let end = (_isSaved: boolean) => {}
+    const save = () => new Promise<boolean>(resolve => (end = resolve))
+    const editor = Object.assign(new CardEditor(), { repeats: true, keep, save })
+    void editor.show()
+    await editor.updateComplete
+    const side = { text: 'typed', image: '', sound: '' }
+    editor.draft = { front: side, back: side, wrong: [], hint: 'first' }
+    await editor.updateComplete
+    editor.shadowRoot.querySelector('app-button[icon=save]').click()
+    await new Promise(resolve => setTimeout(resolve, 500))
+    const before = [...kept]
+    end(true)
+    await editor.saving
+    return [before, kept.slice(before.length)]
+  })
+  expect(kept).toEqual([['first'], ['']])
+})
+
 test('a tap beside a question closes it, but not one that insists', async ({ page }) => {
   await openKit(page)
   // A double tap opens it only once.

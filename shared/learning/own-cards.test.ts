@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { Card } from '../records'
-import { draftOf, emptyDraft, emptySide, withDraft } from './own-cards'
+import { correctionOf, draftOf, emptyDraft, emptySide, withDraft } from './own-cards'
 
 const side = (text: string, image = '', sound = '') => ({ text, image, sound })
 
@@ -33,4 +33,16 @@ test('markup from elsewhere stays where nothing was changed', () => {
   expect(
     withDraft(card, { ...draft, back: side('Water'), wrong: draft.wrong.slice(0, 1) }),
   ).toEqual({ ...card, backText: 'Water', backTexts: [], multiChoices: ['<i>air</i>'] })
+})
+
+test('a correction that goes on later keeps what another device has changed meanwhile', () => {
+  const card = Card.create({ frontText: 'watr', backText: 'aqua', backHint: 'wet' })
+  const typed = { ...correctionOf(card), front: side('water') }
+  const elsewhere = Card.copy(card, {
+    frontText: 'Watr',
+    backText: 'Wasser',
+    multiChoices: ['Luft'],
+  })
+  const draft = correctionOf(elsewhere, JSON.parse(JSON.stringify(typed)))
+  expect(withDraft(elsewhere, draft)).toEqual(Card.copy(elsewhere, { frontText: 'water' }))
 })

@@ -15,6 +15,8 @@ export interface CardDraft {
   readonly back: DraftSide
   readonly wrong: readonly DraftSide[]
   readonly hint: string
+  /** The saved card when the learner began to correct it. */
+  readonly seen?: CardDraft
 }
 
 /** The languages of the two sides, for reading them aloud. */
@@ -48,6 +50,24 @@ export function draftOf(card: Card): CardDraft {
     back: { ...sideFrom(back, card.backImage), sound: card.backSound },
     wrong: card.multiChoices.map(text => sideFrom(text)),
     hint: toPlain(card.backHint),
+  }
+}
+
+/**
+ * The draft with which the learner corrects a card, or goes on after the app was closed. What wasn't touched is as it
+ * is now, since another device may have changed the card meanwhile.
+ */
+export function correctionOf(card: Card, draft?: CardDraft): CardDraft {
+  const now = draftOf(card)
+  const { seen = now } = draft ?? {}
+  const latest = <K extends keyof CardDraft>(part: K) =>
+    draft && JSON.stringify(draft[part]) !== JSON.stringify(seen[part]) ? draft[part] : now[part]
+  return {
+    front: latest('front'),
+    back: latest('back'),
+    wrong: latest('wrong'),
+    hint: latest('hint'),
+    seen: now,
   }
 }
 

@@ -31,6 +31,8 @@ export class CardEditor extends Dialog {
   @state() private isSaving = false
 
   private hasSaved = false
+  /** How many cards are being saved while the next one is typed. */
+  private unsaved = 0
   /** Resolves when all cards have been saved or have failed. */
   saving: Promise<unknown> = Promise.resolve()
   /** Cards that couldn't be saved. They are shown again when the editor is empty. */
@@ -39,7 +41,13 @@ export class CardEditor extends Dialog {
   protected override look = 'page' as const
 
   protected override updated(changed: PropertyValues<this>) {
-    if (changed.get('draft')) this.keep?.(isBlank(this.draft) ? undefined : this.draft)
+    if (changed.get('draft')) this.keepTyped()
+  }
+
+  /** The last card also stays until it is saved, in case the app is closed before. */
+  private keepTyped() {
+    if (!isBlank(this.draft)) this.keep?.(this.draft)
+    else if (!this.unsaved) this.keep?.()
   }
 
   protected override content() {
@@ -130,11 +138,13 @@ export class CardEditor extends Dialog {
 
   private saveAndGoOn(draft: CardDraft) {
     this.hasSaved = true
+    this.unsaved++
     this.draft = this.refused.shift() ?? emptyDraft
     this.sides[0]?.focus()
     // Doesn't wait for earlier cards, which may still be on their way to the service.
     const saved = this.save(draft).then(isSaved => {
-      if (isSaved) return
+      this.unsaved--
+      if (isSaved) return this.keepTyped()
       if (isBlank(this.draft)) this.draft = draft
       else this.refused.push(draft)
     })

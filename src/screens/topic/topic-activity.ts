@@ -3,7 +3,7 @@ import { type Bucket, cardIdsIn, countBuckets } from '../../../shared/learning/b
 import { hasExamScore } from '../../../shared/learning/exam-scores'
 import {
   type CardDraft,
-  draftOf,
+  correctionOf,
   languagesOf,
   languageTag,
   withDraft,
@@ -278,7 +278,7 @@ export class TopicActivity extends Activity<'topic'> {
   }
 
   private async editCard(card: Card) {
-    let saved = draftOf(card)
+    let saved = correctionOf(card)
     const save = (draft: CardDraft) =>
       attempt(async () => {
         const lastUpdate = laterThan(card.lastUpdate)
@@ -292,6 +292,7 @@ export class TopicActivity extends Activity<'topic'> {
     )
     if (this.signal.aborted) return
     editor.save = save
+    editor.draft = correctionOf(card, editor.draft)
     const buttons = [text('keepEditing'), text('discard')]
     do await editor.show()
     while (
