@@ -46,7 +46,8 @@ export async function openStorage(isNew: boolean): Promise<Storage> {
   )
   const own = Promise.all([open('learner'), open('account')])
   useDatabases(databases, isNew ? own : undefined)
-  const content = patiently(() => open('content'))
+  // Without room for the learner's own data, the app can't be used at all.
+  const content = own.then(() => patiently(() => open('content')))
   const complete = Promise.all([own, content]).then(() => {})
   complete.catch(() => {}) // Errors are handled where `complete` is awaited.
   if (isNew) tellMissing()
