@@ -157,21 +157,21 @@ export class Caller {
   static async of(store: Store, headers: RequestHeaders, connection = noConnection) {
     const session = nameOfSession(headers.session)
     // Most calls ask for the mark, so it comes with the account.
-    const account = await store.first<MarkedAccount>(
-      `SELECT Account.*, usedAt, (SELECT mark FROM OwnerClock WHERE owner = Account.id) AS newestMark,
+    const found = await store.first<MarkedAccount & { readonly owner: string }>(
+      `SELECT Account.*, usedAt, userId AS owner, (SELECT mark FROM OwnerClock WHERE owner = Account.id) AS newestMark,
         (SELECT start FROM OwnerStart WHERE owner = Account.id ORDER BY mark DESC LIMIT 1) AS newestStart
-      FROM Session JOIN Account ON Account.id = userId WHERE Session.id = ?`,
+      FROM Session LEFT JOIN Account ON Account.id = userId WHERE Session.id = ?`,
       session,
     )
-    const sql = 'SELECT userId FROM Session WHERE id = ?'
-    const ended = account ? undefined : await store.first<{ userId: string }>(sql, session)
+    const account = found?.id ? found : undefined
     const now = Date.now()
     if (account && account.usedAt < now - dayMs) {
       // Where nothing can be written, such as on a full disk, learners can still read.
       await store.run('UPDATE Session SET usedAt = ? WHERE id = ?', now, session).catch(() => {})
     }
-    const isDeleted = Boolean(ended?.userId)
-    return new Caller(store, headers, connection, session, account, ended !== undefined, isDeleted)
+    const hasEnded = found !== undefined && !account
+    const isDeleted = hasEnded && Boolean(found.owner)
+    return new Caller(store, headers, connection, session, account, hasEnded, isDeleted)
   }
 
   /** By which the caller is counted. */
