@@ -2,12 +2,13 @@ import { defineConfig } from 'vite'
 import { appPage } from './scripts/app-page.ts'
 import { compress } from './scripts/compress.ts'
 import { content } from './scripts/content.ts'
+import { icons } from './scripts/icons.ts'
 import { mathjax } from './scripts/mathjax.ts'
 import { offline } from './scripts/offline.ts'
 import { buildTargets } from './scripts/oldest-browsers.ts'
 import { partFiles } from './scripts/part-files.ts'
-import { prefixes } from './scripts/prefixes.ts'
 import { preload } from './scripts/preload.ts'
+import { styles } from './scripts/styles.ts'
 import { switches } from './scripts/switches.ts'
 import { appFolder } from './shared/editions/chosen.ts'
 
@@ -22,8 +23,9 @@ export default defineConfig({
   plugins: [
     appPage(),
     switches(),
-    prefixes(),
+    styles(),
     content(),
+    icons(),
     mathjax(),
     preload(),
     partFiles(),

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { Card } from '../records'
-import { compressText, decompressor, packCard, unpackCard } from './card-texts'
+import { decompressor, unpackCard } from './card-texts'
+import { compressText, packCard } from './pack-texts'
 
 test('cards come out of their stored form as they went in', () => {
   const child = Card.create({ frontText: 'Câu hỏi', multiChoices: ['một', ''] })

@@ -1,15 +1,11 @@
-import LZString from 'lz-string'
 import type { Card } from '../records'
 import { unpack } from './unpack'
 
 /** The prefix of compressed texts. A database can contain both compressed and plain texts. */
-const mark = '@cp@'
+export const mark = '@cp@'
 
 /** In characters: some hundred pages. */
 const longest = 1_000_000
-
-export const compressText = (text: string) =>
-  text.startsWith(mark) ? text : mark + LZString.compressToBase64(text)
 
 /**
  * Returns a function that decompresses the texts of one card or topic. Anybody can write a short text that becomes
@@ -25,16 +21,14 @@ export function decompressor() {
   }
 }
 
-/** Compresses the texts of a card and its child cards for storage and transfer. */
-export const packCard = (card: Card): Card => withTexts(card, compressText)
-
 /** Decompresses the texts of a card and its child cards. */
 export function unpackCard(card: Card): Card {
   const unpacked = withTexts(card, decompressor())
   return { ...unpacked, frontText: markPictures(unpacked.frontText) }
 }
 
-const withTexts = (card: Card, change: (text: string) => string): Card => ({
+/** Changes the texts of a card and its child cards. */
+export const withTexts = (card: Card, change: (text: string) => string): Card => ({
   ...card,
   frontText: change(card.frontText),
   backText: change(card.backText),

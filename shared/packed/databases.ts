@@ -9,8 +9,6 @@ export interface DatabasePlan {
   readonly tables: Readonly<Record<string, RecordType>>
   /** Indexes in addition to the primary key. */
   readonly indexes?: Readonly<Record<string, string>>
-  /** Statements to migrate data of earlier versions. Each runs only once. */
-  readonly upgrades?: readonly string[]
 }
 
 /** The databases that are delivered with the app. */

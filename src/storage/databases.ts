@@ -26,7 +26,6 @@ import {
   Waiting,
   WaitingUpload,
 } from '../../shared/records'
-import { learnerUpgrades } from './upgrades'
 
 /**
  * All databases on the device. Their file and table names must never change, since learners already
@@ -67,7 +66,6 @@ export const databasePlans = {
       CardProgressPart: 'CardProgress(realParentId) WHERE cardType = -1',
       CardParent: 'Card(parentId)',
     },
-    upgrades: learnerUpgrades,
   },
   content: packedPlans.content,
   /** The account and the settings. */

@@ -3,8 +3,11 @@ import type { DatabasePlan } from '../../shared/packed/databases'
 import { simpleName } from '../../shared/records/record'
 import { addColumns, createTable, type Value } from '../../shared/records/row'
 import { type Change, type Connection, type Rows, StorageError } from './connection'
-
 import { type DatabaseName, databasePlans } from './databases'
+import { learnerUpgrades } from './upgrades'
+
+/** Not part of the plans, which the page loads as well. */
+const upgradesOf: Partial<Record<DatabaseName, readonly string[]>> = { learner: learnerUpgrades }
 
 export interface Engine extends Connection {
   /** Closes a file. It is opened again when it is next used. */
@@ -19,7 +22,7 @@ export function createEngine(openFile: (plan: DatabasePlan) => Promise<Database>
     let database = databases.get(name)
     if (!database) {
       database = openFile(databasePlans[name]).then(opened => {
-        updateTables(opened, databasePlans[name])
+        updateTables(opened, databasePlans[name], upgradesOf[name])
         if (!('packed' in databasePlans[name])) keepReserve(opened)
         return opened
       })
@@ -101,12 +104,12 @@ function useReserve(database: Database) {
 }
 
 /** Creates missing tables and columns, and migrates data of earlier versions. */
-function updateTables(database: Database, plan: DatabasePlan) {
+function updateTables(database: Database, plan: DatabasePlan, upgrades?: readonly string[]) {
   // No other connection uses the file, so SQLite needn't check for changes before each statement.
   database.exec('PRAGMA locking_mode = EXCLUSIVE')
-  const mark = markOf(plan)
+  const mark = markOf(plan, upgrades)
   if (database.selectValue('PRAGMA application_id') === mark) return
-  const { tables, indexes = {}, upgrades } = plan
+  const { tables, indexes = {} } = plan
   database.transaction(() => {
     const extended: string[] = []
     for (const [table, type] of Object.entries(tables)) {
@@ -130,8 +133,8 @@ function updateTables(database: Database, plan: DatabasePlan) {
   })
 }
 
-/** A hash of the plan. If it is stored in the database, the tables are up to date. */
-function markOf({ tables, indexes, upgrades }: DatabasePlan) {
+/** A hash of the plan and its upgrades. If it is stored in the database, the tables are up to date. */
+function markOf({ tables, indexes }: DatabasePlan, upgrades?: readonly string[]) {
   const made = Object.entries(tables).map(([table, type]) => createTable(table, type))
   let mark = 0
   for (const character of JSON.stringify([made, indexes, upgrades])) {

@@ -1,5 +1,4 @@
 import { EditionConfig } from '../../../shared/editions/config'
-import { packCard } from '../../../shared/learning/card-texts'
 import { Card, CardData, Topic } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
 import { fire } from '../../core/events'
@@ -102,7 +101,9 @@ async function removeCards(cards: readonly Card[]): Promise<void> {
 }
 
 /** Stores cards from the service, including the questions of passages. */
-export function saveCards(cards: readonly Card[]): Promise<void> {
+export async function saveCards(cards: readonly Card[]): Promise<void> {
+  if (!cards.length) return
+  const { packCard } = await import('../../../shared/learning/pack-texts')
   const all = cards.flatMap(card => [card, ...card.childCards])
-  return databases().content.store(Card).save(all.map(packCard))
+  await databases().content.store(Card).save(all.map(packCard))
 }

@@ -1,13 +1,8 @@
 import { html, nothing, type ReactiveController } from 'lit'
-import { speaking } from '../../../shared/learning/settings'
-import { UserSetting } from '../../../shared/records'
 import { LanguageId } from '../../../shared/records/codes'
 import { text } from '../../../shared/texts'
-import { hasDictionary, settings } from '../../core/settings'
-import { attempt, ui } from '../../core/ui'
-import { nativeLanguages } from '../../data/content/languages'
-import { fetchDictionary } from '../../data/content/meanings'
-import { learner } from '../../data/learner/learner'
+import { hasDictionary } from '../../core/settings'
+import { ui } from '../../core/ui'
 import { player } from '../../data/media/player'
 import { network } from '../../device/network'
 import '../../widgets/controls/icon-button'
@@ -16,7 +11,7 @@ import { fill } from '../../widgets/tell'
 import { fetched } from '../missing-part'
 import type { View } from '../view'
 import type { WordPopup } from './word-popup'
-import { type Word, wordAt, wordsWithin } from './words'
+import type { Word } from './words'
 
 /** A longer movement, in pixels, is scrolling and not a tap. */
 const slipPx = 10
@@ -88,13 +83,17 @@ export class WordTaps implements ReactiveController {
   }
 
   private readonly toggle = async ({ detail }: MouseEvent) => {
+    if (this.isOn) return this.turn(false)
     const from = this.language()
-    if (!hasDictionary(from) && !(await chooseLanguage(from))) return
-    this.turn(!this.isOn)
-    if (!this.isOn) return
-    if (!(await this.load())) return this.turn(false)
+    const isReady = hasDictionary(from)
+    // Also while the parts are loading, a tap gives no answer.
+    if (isReady) this.turn(true)
+    const parts = await this.load()
+    if (!parts) return this.turn(false)
+    if (isReady ? !this.isOn : !(await parts.chooseLanguage(from))) return
+    this.turn(true)
     ui.toast(text('tapWords'))
-    fetchDictionary().catch(error => {
+    parts.fetchDictionary().catch(error => {
       console.warn(error)
       if (!network.isOnline) ui.toast(text('offlineMode'))
     })
@@ -126,7 +125,8 @@ export class WordTaps implements ReactiveController {
       subtree: true,
       attributeFilter: ['class'],
     }
-    this.words = wordsWithin(this.view.renderRoot, root => this.watcher.observe(root, changes))
+    const watch = (root: Node) => this.watcher.observe(root, changes)
+    this.words = this.parts?.wordsWithin(this.view.renderRoot, watch) ?? []
     this.view.requestUpdate()
   }
 
@@ -146,14 +146,14 @@ export class WordTaps implements ReactiveController {
     const isTap =
       pressed &&
       Math.hypot(event.clientX - pressed.clientX, event.clientY - pressed.clientY) < slipPx
-    const found = this.isOn && isTap ? wordAt(event) : undefined
+    const found = this.isOn && isTap ? this.parts?.wordAt(event) : undefined
     if (found) void this.look(found)
   }
 
   /** The word may be part of a button, which must not be pressed. Keys press what has the focus. */
   private readonly swallow = (event: MouseEvent) => {
     const isKey = event.detail === 0
-    if (!this.isOn || isKey || !(isAnswer(event) || wordAt(event))) return
+    if (!this.isOn || isKey || !(isAnswer(event) || this.parts?.wordAt(event))) return
     event.preventDefault()
     event.stopPropagation()
   }
@@ -178,28 +178,4 @@ export class WordTaps implements ReactiveController {
     popup.meanings = card ? [card.backText, ...card.backTexts] : []
     if (card) await keepWord(card).catch(console.warn)
   }
-}
-
-/** Asks for the language of the translations. Returns whether one was chosen. */
-async function chooseLanguage(from: number): Promise<boolean> {
-  const { LanguagePicker } = await import('../../widgets/dialogs/language-picker')
-  const picker = fill(new LanguagePicker(), {
-    heading: text('selectLanguageForDictionary'),
-    reason: '',
-    action: text('save'),
-    look: 'box',
-    question: {
-      ...nativeLanguages(),
-      otherCountry: '',
-      current: settings().nativeLangId,
-    },
-  })
-  const chosen = await picker.show()
-  if (!chosen) return false
-  if (chosen.languageId === from) {
-    ui.toast(text('dictionaryLanguageUnsupported'))
-    return false
-  }
-  const changed = UserSetting.copy(settings(), speaking(chosen.languageId))
-  return attempt(() => learner().settings.save(changed))
 }

@@ -9,15 +9,7 @@ import { ensureAccount } from '../../core/panels'
 import { goTo, type Place } from '../../core/places'
 import { currentUser, perSession, userId } from '../../core/session'
 import { attempt, ui, withLoading } from '../../core/ui'
-import {
-  approveTask,
-  followTasks,
-  loadRatings,
-  loadTasks,
-  rejectTask,
-  sendTask,
-  type TaskDraft,
-} from '../../data/content/tasks'
+import type { TaskDraft } from '../../data/content/tasks'
 import { tipsPage } from '../../data/content/tips'
 import { loadChildTopics } from '../../data/content/topics'
 import { learner } from '../../data/learner/learner'
@@ -29,6 +21,9 @@ import type { Shelf, TopicList } from './topic-list'
 
 /** The notebooks in which the learner has chosen to see only their own texts. */
 export const foldersWithOwnOnly = perSession(() => new Set<Id>())
+
+/** Loaded later, since the first screen shows no notebook. */
+const tasks = () => import('../../data/content/tasks')
 
 /** Base class for screens with lists of topics. Handles all events of the lists. */
 export abstract class TopicListActivity<N extends 'home' | 'folder'> extends Activity<N> {
@@ -72,27 +67,32 @@ export abstract class TopicListActivity<N extends 'home' | 'folder'> extends Act
     try {
       const topics =
         known ??
-        (isTask(folder) ? await loadTasks(folder, onlyMine) : await loadChildTopics(folder))
+        (isTask(folder)
+          ? await (await tasks()).loadTasks(folder, onlyMine)
+          : await loadChildTopics(folder))
       const [tips, more] = await Promise.all([topicsWithTips(topics), this.more(folder, topics)])
       const shown = isTask(folder) ? this.withWritten(folder, topics) : topics
       change({ topics: shown, failed: false, tips, ...more })
-      if (!isTask(folder)) return
-      this.follow(folder)
-      change({ ratings: await loadRatings(topics) })
+      if (isTask(folder)) change({ ratings: await this.follow(folder, topics) })
     } catch (error) {
       console.error(error)
       change({ failed: !before })
     }
   }
 
-  private follow({ id }: Topic) {
-    if (this.followed.has(id!)) return
+  /** Keeps a notebook's list up to date, and returns the ratings of its texts. */
+  private async follow({ id }: Topic, topics: readonly Topic[]) {
+    // The list stays without them.
+    const part = await tasks().catch(console.warn)
+    const ratings = part?.loadRatings(topics).catch(() => undefined)
+    if (!part || this.followed.has(id!) || this.signal.aborted) return ratings
     this.followed.add(id!)
     const refill = () => {
       const shelf = this.view.shelves.find(({ folder }) => folder.id === id)
       if (shelf?.topics) void this.fill(shelf)
     }
-    followTasks(id!, refill, this.signal)
+    part.followTasks(id!, refill, this.signal)
+    return ratings
   }
 
   /** What the learner has written meanwhile stays in sight, although it isn't approved yet. */
@@ -198,14 +198,14 @@ export abstract class TopicListActivity<N extends 'home' | 'folder'> extends Act
 
   private saveTask(folder: Topic, task: TaskDraft) {
     return attempt(async () => {
-      const topic = await sendTask(folder, task)
+      const topic = await (await tasks()).sendTask(folder, task)
       // A load in the meantime may have brought it already.
       this.change(folder, this.shelf.onlyMine, { topics: [topic, ...this.othersThan(topic)] })
     })
   }
 
   private async reject(topic: Topic) {
-    if (!(await attempt(() => rejectTask(topic)))) return
+    if (!(await attempt(async () => (await tasks()).rejectTask(topic)))) return
     // An administrator's own text would otherwise stay as one that waits.
     this.change(this.shelf.folder, this.shelf.onlyMine, { topics: this.othersThan(topic) })
     await this.fill(this.shelf)
@@ -216,7 +216,10 @@ export abstract class TopicListActivity<N extends 'home' | 'folder'> extends Act
   }
 
   private async approve(topic: Topic) {
-    const answer = await approveTask(this.shelf.folder, topic).catch(console.error)
+    const { folder } = this.shelf
+    const answer = await tasks()
+      .then(part => part.approveTask(folder, topic))
+      .catch(console.error)
     if (answer === -1) return ui.toast(text('notPermitted'))
     if (answer === 0) return ui.toast(text('topicConflict'))
     if (!answer || answer < 0) return ui.toast(text('errorOccurred'))

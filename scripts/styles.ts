@@ -20,20 +20,28 @@ function prefixed(style: string): readonly string[] {
   return String(written).match(/-webkit-[^;}]+/g) ?? []
 }
 
-/** Adds prefixes to the styles of elements. Vite does the same in style sheets. */
-export function prefixes(): Plugin {
+const template = /css`[^`]*`/g
+const commentOrIndent = /\/\*.*?\*\/|^ +/gms
+
+/**
+ * Adds prefixes to the styles of elements, and leaves out comments and indents. Vite does the same in style
+ * sheets.
+ */
+export function styles(): Plugin {
   const known = new Map<string, readonly string[]>()
   return {
-    name: 'prefixes',
+    name: 'styles',
     apply: 'build',
     transform: {
       filter: { id: /\/src\/.*\.ts$/, code: 'css`' },
       handler: code =>
-        code.replace(declaration, (line, indent: string, style: string) => {
-          const added = known.get(style) ?? prefixed(style)
-          known.set(style, added)
-          return [...added.map(more => `${indent}${more};`), line].join('\n')
-        }),
+        code
+          .replace(declaration, (line, indent: string, style: string) => {
+            const added = known.get(style) ?? prefixed(style)
+            known.set(style, added)
+            return [...added.map(more => `${indent}${more};`), line].join('\n')
+          })
+          .replace(template, style => style.replace(commentOrIndent, '')),
     },
   }
 }
