@@ -22,8 +22,7 @@ const narrow = 14
 const shortestSwipe = 24
 
 /** What the panel shows, from the most to the least: with the explanation, without it, or in one row. */
-const sizes = ['full', 'shut', 'brief'] as const
-type Size = (typeof sizes)[number]
+type Size = 'full' | 'shut' | 'brief'
 
 /** The learner's text size: the pixels of 1 rem. */
 const textSize = () => Number.parseFloat(getComputedStyle(document.documentElement).fontSize)
@@ -40,9 +39,10 @@ export class AnswerPanel extends LitElement {
   @property({ attribute: false }) statistic?: CardStatistic
   @property() note = ''
 
+  /** With another number, the panel belongs to another question, and shows as much as it can again. */
+  @property({ attribute: false }) turn = 0
   /** Set before the answer, when only the panel's size is of interest. */
   @property({ type: Boolean, reflect: true }) unseen = false
-  @property({ reflect: true }) size: Size = 'full'
   /** Set if the learner doesn't see the right answer in the question. */
   @property({ type: Boolean }) tellsAnswer = false
 
@@ -51,6 +51,7 @@ export class AnswerPanel extends LitElement {
   /** What there is room for. Undefined if the panel stands below the question, where it covers nothing. */
   @state() private fitting?: Size
 
+  private size: Size = 'full'
   private heights: readonly number[] = []
   /** The height in pixels without that of the explanation, when it is shown. */
   private frame = 0
@@ -70,18 +71,21 @@ export class AnswerPanel extends LitElement {
 
   /** Returns the heights in pixels for all sizes, as they are before the answer. */
   measure() {
-    const { size } = this
     if (!this.unseen && this.heights.length) return this.heights
-    const isNarrow = this.offsetWidth <= narrow * textSize()
-    this.heights = sizes.map(other => {
-      this.setAttribute('size', isNarrow ? 'brief' : other)
+    const heightAs = (size: Size) => {
+      this.setAttribute('size', size)
       return this.offsetHeight
-    })
-    this.setAttribute('size', 'full')
+    }
+    const brief = heightAs('brief')
+    const isNarrow = this.offsetWidth <= narrow * textSize()
+    const shut = isNarrow ? brief : heightAs('shut')
+    // The last one is usually what stays, so that the page needn't be laid out again.
+    const full = heightAs('full')
     const gap = Number.parseFloat(getComputedStyle(this).rowGap)
     const shown = this.renderRoot.querySelector<HTMLElement>('.more')?.offsetHeight ?? -gap
-    this.frame = this.offsetHeight - shown
-    this.setAttribute('size', size)
+    this.frame = full - shown
+    this.heights = [isNarrow ? brief : full, shut, brief]
+    this.setAttribute('size', this.size)
     return this.heights
   }
 
@@ -96,11 +100,18 @@ export class AnswerPanel extends LitElement {
   }
 
   protected override willUpdate(changed: PropertyValues<this>) {
+    if (changed.has('turn')) {
+      this.wantsMore = this.fitting = undefined
+      this.tellsAnswer = false
+      this.heights = []
+      this.style.removeProperty('--room')
+    }
     // The learner has just written the note, and wants to see it.
     if (this.hasUpdated && changed.has('note') && this.note && !this.unseen) this.wantsMore = true
     const { fitting = 'full', wantsMore } = this
     const least = this.fitting ? 'brief' : 'shut'
     this.size = wantsMore === undefined ? fitting : wantsMore ? 'full' : least
+    this.setAttribute('size', this.size)
   }
 
   /** The explanation can be focused, so that keys scroll it. */

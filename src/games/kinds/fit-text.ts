@@ -26,8 +26,13 @@ export async function fitText(
   }
   for (const [index, end] of ends.entries()) {
     const smallest = Math.min(scale, index === 0 ? readableScale : smallestScale)
+    // Most questions do at once, and each try takes time.
+    if (fits(end, scale)) return
     if (!fits(end, smallest)) continue
-    for (let size = scale; size > smallest && !fits(end, size); ) size -= step
+    let size = scale
+    do size = Math.max(size - step, smallest)
+    while (size > smallest && !fits(end, size))
+    setSize(screen, size)
     return
   }
 }

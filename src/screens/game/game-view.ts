@@ -1,6 +1,5 @@
 import { css, html, nothing, type PropertyValues } from 'lit'
 import { customElement, property, query } from 'lit/decorators.js'
-import { keyed } from 'lit/directives/keyed.js'
 import { EditionConfig } from '../../../shared/editions/config'
 import { kindOf } from '../../../shared/questions/kinds/kinds'
 import type { CardStatistic, Topic, UserSetting } from '../../../shared/records'
@@ -119,7 +118,7 @@ export class GameView extends View {
   protected override footer() {
     const { round } = this
     if (!round || kindOf(currentState(round).question).goesOn) return nothing
-    return keyed(this.turn, this.panel(round))
+    return this.panel(round)
   }
 
   private bar(round: Round) {
@@ -152,6 +151,7 @@ export class GameView extends View {
           )
         : text(isRight ? 'questionPassed' : 'noMoreTries')
     return html`<app-answer-panel
+      .turn=${this.turn}
       ?unseen=${!this.answered}
       .question=${current.question}
       .response=${this.response ?? (this.isPassage ? { parts: [] } : undefined)}
@@ -183,7 +183,10 @@ export class GameView extends View {
     if (changed.has('answered') && this.answered) void this.focusOn('.next')
     else if (changed.has('turn') || changed.has('state')) void this.focusOn('.question')
     if (changed.has('turn') || changed.has('settings') || changed.has('state')) {
-      this.screenElement.scrollTop = 0
+      // When the parts have rendered too, so that the page is only laid out once for this and the focus.
+      queueMicrotask(() => {
+        this.screenElement.scrollTop = 0
+      })
       void this.fit()
     } else if (changed.has('answered')) {
       void this.showFeedback().then(() => {
