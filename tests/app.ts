@@ -105,6 +105,15 @@ export async function beginSingles(page: Page) {
   await button(page, 'Start').tap()
 }
 
+/** Taps a button of the feedback. Below a large question, it shows only the result until it is raised. */
+export async function tapInFeedback(page: Page, name: string) {
+  const wanted = button(page, name)
+  const raise = button(page, 'Show more')
+  await expect(wanted.or(raise).first()).toBeVisible()
+  if (!(await wanted.isVisible())) await raise.tap()
+  await wanted.tap()
+}
+
 /** Answers all questions right until the game ends. Returns their number. */
 export async function answerAll(page: Page, wanted?: number) {
   const first = page.getByText(wanted ? `1/${wanted}` : /^1\/\d+$/, { exact: true })

@@ -12,6 +12,7 @@ import {
   keepApp,
   open,
   serviceAddress,
+  tapInFeedback,
   tapInTab,
   test,
 } from './app'
@@ -47,9 +48,9 @@ test('answers are news until their discussion was on the screen', async ({ page 
     await discussion.getByRole('button', { name: 'Send' }).tap()
     await expect(discussion.locator('app-comment')).toContainText('Who can')
   }
-  await signUp(page, 'reader')
+  await signUp(page, 'asker')
   const writer = new Device(new URL(page.url()).origin)
-  await writer.signUp('writer', { name: 'Wendy' })
+  await writer.signUp('answerer', { name: 'Wendy' })
   const answer = async (parentId: string, type: number) => {
     const discussion = { appId, content: 'I can', parentId, type, userId: writer.userId }
     await writer.call('insert', { discussion: Discussion.create(discussion) })
@@ -88,7 +89,7 @@ test('answers are news until their discussion was on the screen', async ({ page 
 test('a report stays in its form until the service has it', async ({ page }) => {
   await beginSingles(page)
   await answerRight(page)
-  await button(page, 'Report issues').tap()
+  await tapInFeedback(page, 'Report issues')
   await button(page, /^Other issues/).tap()
   await page.getByLabel('Email').fill('a@b')
   await page.getByLabel('Title').fill('A blot')
@@ -272,7 +273,7 @@ test('the tutorial leads to a tour of home, which shows each thing and is offere
   await button(page, 'Show me around').tap()
   await expect(tour.getByRole('button', { name: 'Continue' })).toBeFocused()
   await page.keyboard.press('Enter')
-  await expect(tour).toContainText('scheduled for you today')
+  await expect(tour).toContainText('learn something new')
   await page.keyboard.press('Enter')
   await expect(tour).toContainText('Tap on a topic')
   await tour.getByRole('button', { name: 'Ok' }).tap()

@@ -8,6 +8,7 @@ import {
   leaveGame,
   open,
   serviceAddress,
+  tapInFeedback,
   tapInTab,
   test,
 } from './app'
@@ -109,7 +110,7 @@ test('statistics count the answers, and lead to a practice of the wrong ones', a
   await answerRight(page)
   await button(page, 'Continue').tap()
   await answerWrong(page)
-  await button(page, 'Ignore').tap()
+  await tapInFeedback(page, 'Ignore')
   await button(page, 'Ok').tap()
   await expect(button(page, 'Ignore')).toBeHidden()
   await expect(button(page, 'Ok')).toBeHidden()
@@ -215,7 +216,7 @@ test('pairs are shared, and played again with their tiles face down', async ({ p
   const tile = await button(page, 'Tile 6').boundingBox()
   expect(tile!.height, 'the tiles are as large as in a game').toBeGreaterThan(120)
   await answerRight(page)
-  await button(page, 'Share').tap()
+  await tapInFeedback(page, 'Share')
   await expect
     .poll(() => page.evaluate(() => navigator.clipboard.readText()))
     .toMatch(/\d+-\d+-\d+database2gametype16$/)
@@ -237,7 +238,7 @@ test('a question is shared with its picture', async ({ page }) => {
     .first()
     .tap()
   await answerRight(page)
-  await button(page, 'Share').tap()
+  await tapInFeedback(page, 'Share')
   const shared = await page.evaluate(() => (window as unknown as { shared: object[] }).shared)
   expect(shared).toEqual([
     { type: 'image/jpeg', isWide: true, isHigh: true },
