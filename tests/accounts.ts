@@ -24,6 +24,8 @@ export async function register(page: Page, account: string, name = account) {
   for (const [label, value] of Object.entries(form)) {
     await page.getByRole('textbox', { name: label, exact: true }).fill(value)
   }
+  // The button may be where the first one was.
+  await waitOutDoubleTap(page)
   await button(page, 'Register').tap()
   await expect(page.getByText(`Hello ${name}`)).toBeVisible()
   await expect(page.locator('app-login')).toHaveCount(0)

@@ -101,6 +101,8 @@ async function answer(page: Page, right: boolean) {
 
 /** Starts a game in which each question has only one card. */
 export async function beginSingles(page: Page) {
+  // Until the big button is known, the list below it may move.
+  await expect(page.locator('app-next-step .waiting')).toHaveCount(0)
   await tapInTab(button(page, 'See all').first())
   await button(page, 'Start').tap()
 }
