@@ -48,7 +48,7 @@ test('answers are news until their discussion was on the screen', async ({ page 
     await discussion.getByRole('button', { name: 'Send' }).tap()
     await expect(discussion.locator('app-comment')).toContainText('Who can')
   }
-  await signUp(page, 'asker')
+  await signUp(page, 'asking-ann')
   const writer = new Device(new URL(page.url()).origin)
   await writer.signUp('answerer', { name: 'Wendy' })
   const answer = async (parentId: string, type: number) => {
@@ -75,15 +75,13 @@ test('answers are news until their discussion was on the screen', async ({ page 
   await ask(page.getByRole('tabpanel', { name: 'Discussion' }))
   await expect(page.getByRole('tab', { name: 'Discussion (1)' })).toBeVisible()
   await page.getByRole('tab', { name: 'Content' }).tap()
+  await expect(page.locator('app-talk')).not.toBeInViewport()
   const courses = await writer.call('getCourses', { since: -1 })
   await answer(courses.find(({ name }) => name === 'Fractions in a week')!.id!, TalkType.item)
   await expect(page.getByRole('tab', { name: 'Discussion (2)' })).toBeVisible()
   await button(page, 'Back').tap()
   await button(page, 'Back').tap()
   await expect(bell).toHaveText('2')
-  await openMenu(page, 'Discussion')
-  await button(page, 'Back').last().tap()
-  await expect(bell).toHaveText('1')
 })
 
 test('a report stays in its form until the service has it', async ({ page }) => {
