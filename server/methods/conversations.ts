@@ -1,13 +1,12 @@
 import { Conversation, type Discussion } from '../../shared/records'
 import type { Id } from '../../shared/records/fields'
+import { mostConversations } from '../../shared/wire/wire'
 import { type Account, learners, shownName } from '../callers/caller'
 import { limitStrangers, notify } from '../data/notices'
 import { among } from '../store/sql'
-import type { Store } from '../store/store'
+import type { Argument, Store } from '../store/store'
 import type { ServiceContext } from './context'
 import { defineMethods } from './method'
-
-const mostListed = 200
 
 /** Private conversations between two learners. Their messages are discussions with the conversation as parent. */
 export const conversations = defineMethods({
@@ -32,16 +31,19 @@ export const conversations = defineMethods({
   getConversations: {
     way: 'read',
     callers: learners,
-    async run(caller, { userId }, { store }) {
-      const sql = `SELECT Conversation.id FROM Member
-        JOIN Conversation ON Conversation.id = conversationId
-        WHERE userId = ? AND activeTime > 0 ORDER BY activeTime DESC LIMIT ${mostListed}`
-      const found = await store.all<{ id: Id }>(sql, caller.signedIn(userId).id)
-      return find(
+    run: (caller, { userId }, { store }) => list(store, caller.signedIn(userId).id),
+  },
+  getOlderConversations: {
+    way: 'read',
+    callers: learners,
+    run: (caller, { userId, time, id }, { store }) =>
+      // Several may have the same time.
+      list(
         store,
-        found.map(({ id }) => id),
-      )
-    },
+        caller.signedIn(userId).id,
+        'AND (activeTime < ? OR activeTime = ? AND Conversation.id < ?)',
+        ...[time, time, id],
+      ),
   },
 })
 
@@ -67,9 +69,20 @@ export async function tellMembers(
   return true
 }
 
+async function list(store: Store, userId: string, condition = '', ...values: Argument[]) {
+  const sql = `SELECT Conversation.id FROM Member JOIN Conversation ON Conversation.id = conversationId
+    WHERE userId = ? AND activeTime > 0 ${condition}
+    ORDER BY activeTime DESC, Conversation.id DESC LIMIT ${mostConversations}`
+  const found = await store.all<{ id: Id }>(sql, userId, ...values)
+  return find(
+    store,
+    found.map(({ id }) => id),
+  )
+}
+
 async function find(store: Store, ids: readonly Id[]): Promise<Conversation[]> {
   const [isOne, values] = among('id', ids)
-  const sql = `SELECT id, activeTime FROM Conversation WHERE ${isOne} ORDER BY activeTime DESC`
+  const sql = `SELECT id, activeTime FROM Conversation WHERE ${isOne} ORDER BY activeTime DESC, id DESC`
   const found = await store.all<{ id: Id; activeTime: number }>(sql, values)
   const [isIn] = among('conversationId', ids)
   const members = await store.all<{ conversationId: Id; id: string; name: string }>(

@@ -3,7 +3,7 @@ import { newUuid } from '../../shared/basics/uuid'
 import { newUserSetting } from '../../shared/learning/settings'
 import { Discussion } from '../../shared/records'
 import { refusals } from '../../shared/wire/refusals'
-import { requestHeader, writeRequest } from '../../shared/wire/wire'
+import { mostConversations, requestHeader, writeRequest } from '../../shared/wire/wire'
 import { openStore } from '../store/open-store'
 import { appId, type Device } from '../testing/device'
 import { useService } from '../testing/service'
@@ -178,6 +178,29 @@ test('two learners have one conversation, which nobody else reads', async () => 
   await expect(write(eve, id, 'Me too')).rejects.toEqual(refused('notAllowed'))
   await expect(write(eve, message, 'Me too')).rejects.toEqual(refused('notAllowed'))
   expect(await eve.call('getConversationById', { id })).toBeUndefined()
+})
+
+test('conversations come in parts, which nobody else can ask for', async () => {
+  const [ann, eve] = [await learner('ann'), await learner('eve')]
+  const store = openStore(service.database())
+  const ids = await store.newIds(2 * mostConversations + 5)
+  const conversations = ids.map((id, index) => [id, id, 1 + Math.floor(index / 7)])
+  const members = ids.map(id => [id, ann.userId])
+  await store.write(async () => {
+    await store.runAll('INSERT INTO Conversation VALUES(?, ?, ?)', conversations)
+    await store.runAll('INSERT INTO Member VALUES(?, ?)', members)
+  })
+  await store.close()
+  const { userId } = ann
+  const parts = [await ann.call('getConversations', { userId })]
+  while (parts.at(-1)!.length) {
+    const { activeTime: time, id } = parts.at(-1)!.at(-1)!
+    parts.push(await ann.call('getOlderConversations', { userId, time, id: id! }))
+  }
+  expect(parts.map(part => part.length)).toEqual([mostConversations, mostConversations, 5, 0])
+  expect(parts.flat().map(({ id }) => id)).toEqual(ids.toReversed())
+  const others = eve.call('getOlderConversations', { userId, time: 9, id: ids[0]! })
+  await expect(others).rejects.toEqual(refused('notAllowed'))
 })
 
 test('those who wrote before hear of it in their language, and too much at once is slowed', async () => {

@@ -423,10 +423,13 @@ export const methods = {
   getConversationById: method({ id: plainId() }, maybe(Conversation), {
     wireName: 'getConversation',
   }),
+  /** The latest ones, up to `mostConversations`. */
   getConversations: method({ userId }, many(Conversation), {
     wireName: 'getConversation',
     loading: true,
   }),
+  /** As many of those that come after this one, of which `time` is the `activeTime`. */
+  getOlderConversations: method({ userId, time: time(), id: plainId() }, many(Conversation)),
   getNoteFromServer: method({ cardId: id(), appId, userId }, maybe(Note)),
   saveNote: method({ note: one(Note) }, nothing),
 

@@ -39,6 +39,9 @@ export const maxLength = 32 * 1024 * 1024
 /** A reply with at least so many changed rows may be only the first part of them. */
 export const partLength = 5000
 
+/** The same for conversations. */
+export const mostConversations = 200
+
 const service = 'com.tavrin.client.DataService'
 const policy = '3AE2F33E0901FDBC13CD88E85AAA05F2'
 

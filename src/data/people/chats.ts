@@ -1,8 +1,9 @@
 import type { Conversation, Discussion, Profile } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
 import { text } from '../../../shared/texts'
+import { mostConversations } from '../../../shared/wire/wire'
 import { displayName, perSession, userId } from '../../core/session'
-import { ask, call } from '../../remote'
+import { ask, askIfKnown, call } from '../../remote'
 import { listen } from '../../remote/live'
 import { Listing } from '../sync/listing'
 
@@ -16,27 +17,48 @@ const pageSize = 10
 /** The conversations of the learner, the latest first. */
 export const chats = perSession(() => {
   let found: readonly Conversation[] = []
+  /** Whether older ones may follow those that were found. */
+  let mayGoOn = false
+  const loadLatest = async () => (await ask('getConversations', { userId: userId() })).result
+  const findMore = async () => {
+    const { activeTime: time, id } = found.at(-1)!
+    const more = await askIfKnown('getOlderConversations', { userId: userId(), time, id: id! })
+    const older = more?.result ?? []
+    found = [...found, ...older]
+    mayGoOn = older.length >= mostConversations
+  }
   const list: Listing<Chat, number> = new Listing({
     idOf: ({ id }) => id,
     load: async (from = 0) => {
-      if (!from) found = (await ask('getConversations', { userId: userId() })).result
+      if (!from) {
+        found = await loadLatest()
+        mayGoOn = found.length >= mostConversations
+      }
       const next = from + pageSize
+      if (mayGoOn && next >= found.length) await findMore()
       const items = await Promise.all(found.slice(from, next).map(withLatest))
       return { items, next: next < found.length ? next : undefined, mark: 0 }
     },
-    /** The service returns all conversations at once, but not their latest messages. */
+    /** The service returns the latest conversations at once, but not their latest messages. */
     loadChanges: async () => {
-      const { result } = await ask('getConversations', { userId: userId() })
+      const latest = await loadLatest()
       const shown = new Map(list.items.map(chat => [chat.id, chat]))
       const oldest = list.hasMore ? Math.min(...list.items.map(chat => chat.activeTime)) : 0
-      const changed = result.filter(chat => {
+      const changed = latest.filter(chat => {
         const before = shown.get(chat.id)
         const isSame = chat.activeTime === before?.activeTime && titleOf(chat) === titleOf(before)
         return !isSame && chat.activeTime >= oldest
       })
       if (changed.length > 2 * pageSize) return undefined
-      const gone = [...shown.keys()].filter(id => !result.some(chat => chat.id === id))
-      return { items: await Promise.all(changed.map(withLatest)), gone, mark: 0 }
+      const ids = new Set(latest.map(({ id }) => id))
+      // Nothing is known of those that are older than a full reply.
+      const end = latest.length < mostConversations ? -1 : latest.at(-1)!.activeTime
+      const gone = list.items.filter(({ id, activeTime }) => activeTime > end && !ids.has(id))
+      return {
+        items: await Promise.all(changed.map(withLatest)),
+        gone: gone.map(({ id }) => id),
+        mark: 0,
+      }
     },
     timeOf: ({ activeTime }) => activeTime,
   })

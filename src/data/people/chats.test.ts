@@ -1,0 +1,90 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import Database from 'better-sqlite3'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { startServer } from '../../../server/http/server'
+import { appId, Device } from '../../../server/testing/device'
+import { Discussion, UserInfo } from '../../../shared/records'
+import { writeRefusal } from '../../../shared/wire/wire'
+import { beginSession } from '../../core/session'
+import { speakThrough } from '../../core/ui'
+import { connect } from '../../remote'
+import { chats } from './chats'
+
+const folder = mkdtempSync(join(tmpdir(), 'chats-'))
+const file = join(folder, 'study.sqlite')
+const count = 215
+let server: Awaited<ReturnType<typeof startServer>>
+let ann: Device
+let bob: Device
+let isEarlierService = false
+
+beforeAll(async () => {
+  server = await startServer({ port: 0, database: file, appFolder: '/nowhere' })
+  ann = new Device(server.address)
+  bob = new Device(server.address)
+  await ann.signUp('ann-smith')
+  await bob.signUp('bob-brown')
+  const data = new Database(file)
+  const conversation = data.prepare('INSERT INTO Conversation VALUES(?, ?, ?)')
+  const member = data.prepare('INSERT INTO Member VALUES(?, ?)')
+  data.transaction(() => {
+    for (let index = 0; index < count; index++) {
+      const id = `${2251799813685300 + index}`
+      // Some have the same time, also where one reply ends and the next begins.
+      conversation.run(id, id, 1000 + Math.floor(index / 4))
+      for (const { userId } of [ann, bob]) member.run(id, userId)
+    }
+  })()
+  data.close()
+  connect({
+    base: `${server.address}/`,
+    session: ann.session,
+    fetch: async (address, request) =>
+      isEarlierService && String(request.body).includes('|getOlderConversations|')
+        ? new Response(writeRefusal('There is no such method'))
+        : fetch(address, request),
+  })
+})
+afterAll(async () => {
+  await server.close()
+  rmSync(folder, { recursive: true })
+})
+
+/** Scrolls the learner's list until it has so many conversations or ends. */
+async function scroll(length = Number.POSITIVE_INFINITY) {
+  const list = chats()
+  while (list.hasMore && !list.failed && list.items.length < length) await list.loadMore()
+  return list.items.map(({ id }) => id!)
+}
+
+const begin = () => beginSession(UserInfo.create({ id: ann.userId, loggedIn: true }))
+
+test('the list goes on to the first conversation, each once, while an old one moves up', async () => {
+  begin()
+  const latest = await scroll(190)
+  const parentId = '2251799813685300'
+  expect(latest).not.toContain(parentId)
+  const { userId } = bob
+  const message = Discussion.create({ appId, parentId, userId, content: 'Still there?' })
+  await bob.call('insert', { discussion: message })
+  await scroll()
+  await chats().catchUp()
+  const all = await scroll()
+  expect(all[0]).toBe(parentId)
+  expect(all).toHaveLength(count)
+  expect(new Set(all).size).toBe(count)
+  await chats().catchUp()
+  expect(chats().items).toHaveLength(count)
+})
+
+test('an earlier service ends the list after its latest conversations, without a word', async () => {
+  const asked = vi.fn(async () => 1)
+  speakThrough({ ask: asked, toast: () => {}, loading: () => () => {} })
+  isEarlierService = true
+  begin()
+  expect(await scroll()).toHaveLength(200)
+  expect(chats().failed).toBeUndefined()
+  expect(asked).not.toHaveBeenCalled()
+})
