@@ -2,12 +2,14 @@ import { expect, test } from 'vitest'
 import { newOwnId } from '../../shared/basics/own-ids'
 import { newUserSetting } from '../../shared/learning/settings'
 import { Discussion, MessageInfo, Profile, SystemLog, UserInfo } from '../../shared/records'
-import { LanguageId, TalkType } from '../../shared/records/codes'
+import { LanguageId, MessageKind, TalkType } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
+import { fieldsHeader } from '../../shared/wire/wire'
+import { openStore } from '../store/open-store'
 import { appId, type Device } from '../testing/device'
 import { useService } from '../testing/service'
 
-const { learner, noticesOf } = useService()
+const { database, learner, noticesOf } = useService()
 
 const write = (device: Device, parentId: Id, content: string, type: number = TalkType.reply) => {
   const entry = { appId, parentId, content, type, userId: device.userId }
@@ -136,4 +138,29 @@ test('a notice leads to the card that somebody made', async () => {
   const card = newOwnId()
   for (const device of [ann, bob]) await write(device, card, 'Is this right?', TalkType.card)
   expect(await noticesOf(ann)).toMatchObject([{ content: { COMMENT_CARD_ID: card } }])
+})
+
+test('a device hears how many are new on all pages, and sees them at once or one by one', async () => {
+  const mai = await learner('mai-away')
+  const receiver = { receiverId: mai.userId, appId, kind: MessageKind.chat, content: '{}' }
+  const store = openStore(database())
+  for (const index of Array(25).keys()) {
+    const [sentAt, objectId] = [1000 + index, `${index % 5}`]
+    const row = { ...receiver, id: `${7000 + index}`, senderId: 'ann', objectId }
+    await store.put('Message', { ...row, sentAt, sendTime: sentAt })
+  }
+  await store.close()
+  const count = async (headers = {}) => {
+    const asked = { userId: mai.userId, cursor: undefined, newest: -1, appId }
+    return (await mai.call('getMessageByUser', asked, headers))?.unseen
+  }
+  expect(await count()).toBe(25)
+  expect(await count({ [fieldsHeader]: '' })).toBeUndefined()
+  await see(mai, ['7024'])
+  const seen = (until: number, objectId?: string) =>
+    mai.call('seeMessages', { appId, until, objectId })
+  expect(await seen(1010, '3')).toEqual(['7003', '7008'])
+  expect(await count()).toBe(22)
+  expect(await seen(1023)).toHaveLength(22)
+  expect([await seen(1024), await count()]).toEqual([[], 0])
 })

@@ -3,8 +3,10 @@ import { versionNotice } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
 import { parseJson } from '../../shared/records/json'
 import { everyone, learners, noticeNameOf } from '../callers/caller'
+import type { Live } from '../data/live'
 import { among } from '../store/sql'
-import type { Store } from '../store/store'
+import type { Argument, Store } from '../store/store'
+import type { ServiceContext } from './context'
 import { defineMethods } from './method'
 
 const pageSize = 10
@@ -26,6 +28,7 @@ export const notices = defineMethods({
       const older = await find(store, own, appId, page, before)
       const last = older.at(-1)
       return CursorResults.create({
+        unseen: cursor ? undefined : await countUnseen(store, own, appId),
         cursor: last ? String(last.sendTime) : cursor,
         results: [...since.reverse(), ...older, ...(cursor ? [] : versionNotices(newestApp, last))],
       })
@@ -35,24 +38,56 @@ export const notices = defineMethods({
     way: 'write',
     callers: learners,
     storesMore: false,
-    async run(caller, { ids, status }, { store }) {
-      const [isOne, values] = among('id', ids)
-      const sql = `UPDATE Message SET status = ? WHERE receiverId = ? AND ${isOne}`
-      await store.run(sql, status, caller.signedIn().id, values)
+    run: (caller, { ids, status }, context) =>
+      setStatus(context, caller.signedIn().id, status, ...among('id', ids)),
+  },
+  seeMessages: {
+    way: 'once',
+    callers: learners,
+    storesMore: false,
+    async run(caller, { appId, until, objectId }, { live, store }) {
+      const own = caller.signedIn().id
+      const isOne = objectId ? 'AND objectId = ?' : ''
+      const sql = `UPDATE Message SET status = 1 WHERE ${isUnseen} AND sendTime <= ? ${isOne} RETURNING id`
+      const values = [own, appId, until, ...(objectId ? [objectId] : [])]
+      const seen = await store.all<{ id: Id }>(sql, ...values)
+      if (seen.length) tellSeen(live, own)
+      return seen.map(({ id }) => id)
     },
   },
   updateMessageChallenge: {
     way: 'write',
     callers: learners,
     storesMore: false,
-    async run(caller, { coupleId = '' }, { store }) {
-      const sql = 'UPDATE Message SET status = 1 WHERE receiverId = ? AND objectId = ?'
-      await store.run(sql, caller.signedIn().id, coupleId)
-    },
+    run: (caller, { coupleId = '' }, context) =>
+      setStatus(context, caller.signedIn().id, 1, 'objectId = ?', coupleId),
   },
   /** The service itself tells of challenges. Earlier apps do so too, with a text. */
   pushNotification: { way: 'read', callers: learners, run: () => 1 },
 })
+
+const isUnseen = 'receiverId = ? AND appId = ? AND status = 0'
+
+async function countUnseen(store: Store, receiver: string, appId: Id | undefined) {
+  const sql = `SELECT count(*) AS count FROM Message WHERE ${isUnseen}`
+  return (await store.first<{ count: number }>(sql, receiver, appId))!.count
+}
+
+async function setStatus(
+  { live, store }: ServiceContext,
+  receiver: string,
+  status: number,
+  condition: string,
+  value: Argument,
+) {
+  const sql = `UPDATE Message SET status = ? WHERE receiverId = ? AND ${condition}`
+  const seen = await store.run(`${sql} AND status = 0`, status, receiver, value)
+  await store.run(sql, status, receiver, value)
+  if (seen) tellSeen(live, receiver)
+}
+
+/** The learner's other devices count again, too. */
+const tellSeen = (live: Live, receiver: string) => live.tell(`user/${receiver}`, { seen: true })
 
 /** Phone apps show this if they are older. */
 function versionNotices(newestApp: string | undefined, last: MessageInfo | undefined) {

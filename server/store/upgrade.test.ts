@@ -100,6 +100,7 @@ test('published upgrades never change: new ones come last, and their checksums h
     1042428247,
     124586913,
     2215431386,
+    201503113,
   ])
 })
 

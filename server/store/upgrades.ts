@@ -290,6 +290,7 @@ export const upgrades: readonly Upgrade[] = [
     start TEXT NOT NULL,
     PRIMARY KEY(owner, mark)
   ) WITHOUT ROWID`,
+  'CREATE INDEX MessageUnseen ON Message(receiverId, appId) WHERE status = 0',
 ]
 
 /** Nobody knows when the sessions were used before, so none seems to be old. */

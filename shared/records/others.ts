@@ -21,10 +21,20 @@ export const ServerException = record('com.tavrin.shared.ServerException', 32308
 export interface ServerException extends RecordOf<typeof ServerException> {}
 
 /** A page of results and the cursor of the next one. */
-export const CursorResults = record('com.tavrin.shared.model.CursorResults', 2109417602, {
-  cursor: maybeText(),
-  results: list(any),
-})
+export const CursorResults = record(
+  'com.tavrin.shared.model.CursorResults',
+  2109417602,
+  {
+    cursor: maybeText(),
+    results: list(any),
+  },
+  {
+    later: {
+      /** With the first page of notices: how many the learner hasn't seen, on whichever page. */
+      unseen: maybeInt(),
+    },
+  },
+)
 export interface CursorResults extends RecordOf<typeof CursorResults> {}
 
 /** The average rating of an item, such as a course. */

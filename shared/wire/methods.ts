@@ -441,6 +441,8 @@ export const methods = {
     { retries: 1, loading: true },
   ),
   setMessageStatus: method({ ids, status: int() }, nothing),
+  /** Marks new messages up to a time as seen, all or those about one object. Returns their ids. */
+  seeMessages: method({ appId, until: time(), objectId: text }, ids),
   pushNotification: method(
     { senderId: text, receiverId: text, message: text, payload: text, gameId: text, appId },
     int(),

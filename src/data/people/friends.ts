@@ -7,6 +7,9 @@ import { databases } from '../sync/databases'
 import { Listing } from '../sync/listing'
 import { meet } from './people'
 
+/** The service refuses longer lists. It knows the other friends by itself. */
+const mostNamed = 3000
+
 const table = () => databases().learner.store(UserSocial)
 
 /** Loads the friends of the current user from the service, or the stored ones when it can't be reached. */
@@ -30,7 +33,7 @@ export const friends = perEdition(() => {
     load: async () => {
       await loadFriends()
       const user = currentUser()
-      const friendIds = allFriendIds(socialOf(user))
+      const friendIds = allFriendIds(socialOf(user)).slice(0, mostNamed)
       if (signal.aborted || !friendIds.length) return { items: [] }
       const asked = { userId: user.id, friendIds, appId: edition }
       return { items: meet((await ask('getAllFriends', asked)).result) }

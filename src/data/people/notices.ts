@@ -8,7 +8,7 @@ import { fire } from '../../core/events'
 import { isLoggedIn, perSession, session, userId } from '../../core/session'
 import { setUnreadCount } from '../../core/unread'
 import { isPhoneApp } from '../../device/platform'
-import { ask } from '../../remote'
+import { ask, askIfKnown } from '../../remote'
 import { listen } from '../../remote/live'
 import { Listing } from '../sync/listing'
 import {
@@ -28,10 +28,12 @@ export const notices = perEdition(() => {
   // Guests only get the notice of a newer phone app. Browsers load new versions by themselves.
   const receiver = isLoggedIn() || isPhoneApp() ? userId() : undefined
   const edition = ownAppId()
+  const older = unseenOlder()
   const askFor = async (cursor: string | undefined, newest: number) => {
     const asked = { userId: receiver, cursor, newest, appId: edition }
     const { result } = await ask('getMessageByUser', asked)
     const items = (result?.results ?? []) as MessageInfo[]
+    if (!cursor) noteOlder(older, items, result?.unseen)
     return { items: (await withSeenVersion(items)).map(asMarked), cursor: result?.cursor }
   }
   const list: Listing<MessageInfo, string> = new Listing({
@@ -61,6 +63,27 @@ export const notices = perEdition(() => {
   })
   return list
 }, ownAppId)
+
+/** The notices that the learner hasn't seen and the latest page doesn't contain. */
+interface UnseenOlder {
+  /** Earlier versions of the service don't tell it. */
+  count?: number
+  /** The time of the page's last notice. */
+  before: number
+  /** Up to here, the learner has looked at the list. */
+  seenUntil: number
+}
+
+const unseenOlder = perEdition<UnseenOlder>(() => ({ before: 0, seenUntil: -1 }), ownAppId)
+
+const isUnseen = ({ status }: MessageInfo) => status === 0
+
+function noteOlder(older: UnseenOlder, page: readonly MessageInfo[], all: number | undefined) {
+  const own = page.filter(notice => !isVersionNotice(notice))
+  older.before = own.at(-1)?.sendTime ?? 0
+  // Another device may show some while the service counts.
+  older.count = all === undefined ? undefined : Math.max(0, all - own.filter(isUnseen).length)
+}
 
 /** The next notice of the same sender about the same thing replaces the earlier one, which may still be in the list. */
 function withoutEarlier(latestFirst: readonly MessageInfo[]) {
@@ -114,6 +137,7 @@ export function seeNoticesAbout(id: Id, signal: AbortSignal) {
   signal.addEventListener('abort', () => ids.delete(signal))
   globalThis.document?.addEventListener('visibilitychange', countUnread, { signal })
   countUnread()
+  void seeOlderNotices(id)
 }
 
 const tellsOf = ({ content = '' }: MessageInfo, ids: ReadonlySet<Id>) => {
@@ -124,13 +148,37 @@ const tellsOf = ({ content = '' }: MessageInfo, ids: ReadonlySet<Id>) => {
 }
 
 function countUnread() {
-  const unseen = notices().items.filter(({ status }) => status === 0)
   const read = new Set(open().values())
   // Nobody reads a page in the background.
   const isRead = (notice: MessageInfo) => !globalThis.document?.hidden && tellsOf(notice, read)
-  const seen = unseen.filter(isRead)
+  const seen = notices().items.filter(notice => isUnseen(notice) && isRead(notice))
   if (seen.length) void markNotices(seen, 1)
-  setUnreadCount(unseen.length - seen.length)
+  const left = notices().items.filter(isUnseen)
+  const older = unseenOlder()
+  if (older.count === undefined) return setUnreadCount(left.length)
+  const latest = left.filter(({ sendTime }) => sendTime >= older.before)
+  setUnreadCount(latest.length + (isLookedAt(older) ? 0 : older.count))
+}
+
+const isLookedAt = ({ before, seenUntil }: UnseenOlder) => seenUntil >= before
+
+/**
+ * Marks notices as seen that the latest page doesn't contain: all of them once the learner has looked at the list, or
+ * those about one thing. Returns their ids. If this fails, the next look repeats it.
+ */
+export async function seeOlderNotices(about?: Id): Promise<readonly Id[]> {
+  const older = unseenOlder()
+  if (!older.count || isLookedAt(older)) return []
+  const until = newestOf(notices().items)
+  if (!about) older.seenUntil = until
+  try {
+    const asked = { appId: ownAppId(), until, objectId: about }
+    return (await askIfKnown('seeMessages', asked))?.result ?? []
+  } catch (error) {
+    console.warn(error)
+    if (!about) older.seenUntil = -1
+    return []
+  }
 }
 
 /**
@@ -142,8 +190,9 @@ export function hearNotices() {
     if (isPhoneApp()) countNotices().catch(console.warn)
     return
   }
-  const hear = () => {
-    fire('NoticeEvent')
+  const hear = (news?: unknown) => {
+    // Otherwise the learner has only seen some, perhaps on another device.
+    if (!(news as { seen?: boolean } | undefined)?.seen) fire('NoticeEvent')
     return countNotices()
   }
   listen(`user/${userId()}`, hear, session().signal)

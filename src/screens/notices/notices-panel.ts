@@ -6,7 +6,7 @@ import { on } from '../../core/events'
 import type { Place } from '../../core/places'
 import { isLoggedIn } from '../../core/session'
 import { attempt } from '../../core/ui'
-import { markNotices, notices } from '../../data/people/notices'
+import { markNotices, notices, seeOlderNotices } from '../../data/people/notices'
 import '../../widgets/signs/badge'
 import '../../widgets/controls/button'
 import { ago } from '../../widgets/ago'
@@ -52,10 +52,17 @@ export class NoticesPanel extends Dialog {
     )
     for (const { id } of unseen) this.fresh.add(id)
     if (unseen.length) void markNotices(unseen, 1)
+    void this.seeOlder()
+  }
+
+  private async seeOlder() {
+    const ids = await seeOlderNotices()
+    for (const id of ids) this.fresh.add(id)
+    if (ids.length) this.requestUpdate()
   }
 
   protected override content() {
-    return html`<app-listing card .listing=${this.notices} .row=${this.row}>
+    return html`<app-listing card .listing=${this.notices} .row=${(notice: MessageInfo) => this.row(notice)}>
       ${isLoggedIn() ? html`<app-empty icon="bell" text=${text('noNotices')}></app-empty>` : needsAccount('bell')}
     </app-listing>`
   }

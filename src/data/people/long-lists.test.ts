@@ -9,8 +9,13 @@ import { Discussion, UserInfo } from '../../../shared/records'
 import { writeRefusal } from '../../../shared/wire/wire'
 import { beginSession } from '../../core/session'
 import { speakThrough } from '../../core/ui'
+import { unreadCount } from '../../core/unread'
 import { connect } from '../../remote'
+import { openMemoryDatabases } from '../../storage/memory'
+import { useDatabases } from '../sync/databases'
 import { chats } from './chats'
+import { friends } from './friends'
+import { countNotices, markNotices, notices, seeNoticesAbout, seeOlderNotices } from './notices'
 
 const folder = mkdtempSync(join(tmpdir(), 'chats-'))
 const file = join(folder, 'study.sqlite')
@@ -28,16 +33,26 @@ beforeAll(async () => {
   await bob.signUp('bob-brown')
   const data = new Database(file)
   const conversation = data.prepare('INSERT INTO Conversation VALUES(?, ?, ?)')
+  const notice = data.prepare(
+    `INSERT INTO Message(id, appId, senderId, receiverId, objectId, content, kind, sendTime, sentAt)
+      VALUES(?, ?, ?, ?, ?, '{}', 1, ?, ?)`,
+  )
   const member = data.prepare('INSERT INTO Member VALUES(?, ?)')
+  const friend = data.prepare('INSERT INTO Friend VALUES(?, ?, ?)')
+  const now = Date.now() - 10_000
   data.transaction(() => {
+    for (let index = 0; index < 3000; index++) friend.run(ann.userId, `gone ${index}`, index)
+    friend.run(ann.userId, bob.userId, now)
     for (let index = 0; index < count; index++) {
       const id = `${2251799813685300 + index}`
       // Some have the same time, also where one reply ends and the next begins.
       conversation.run(id, id, 1000 + Math.floor(index / 4))
       for (const { userId } of [ann, bob]) member.run(id, userId)
+      notice.run(id, appId, bob.userId, ann.userId, id, now + index, index)
     }
   })()
   data.close()
+  useDatabases(await openMemoryDatabases())
   connect({
     base: `${server.address}/`,
     session: ann.session,
@@ -59,7 +74,8 @@ async function scroll(length = Number.POSITIVE_INFINITY) {
   return list.items.map(({ id }) => id!)
 }
 
-const begin = () => beginSession(UserInfo.create({ id: ann.userId, loggedIn: true }))
+const begin = () =>
+  beginSession(UserInfo.create({ id: ann.userId, account: 'ann', loggedIn: true }))
 
 test('the list goes on to the first conversation, each once, while an old one moves up', async () => {
   begin()
@@ -77,6 +93,35 @@ test('the list goes on to the first conversation, each once, while an old one mo
   expect(new Set(all).size).toBe(count)
   await chats().catchUp()
   expect(chats().items).toHaveLength(count)
+})
+
+test('all new notices count until the learner has looked at the list, on each device', async () => {
+  begin()
+  await countNotices()
+  const before = unreadCount()
+  expect(before).toBeGreaterThanOrEqual(count)
+  const reading = new AbortController()
+  seeNoticesAbout('2251799813685320', reading.signal)
+  const recount = () => countNotices().then(unreadCount)
+  await vi.waitFor(async () => expect(await recount()).toBe(before - 1))
+  reading.abort()
+
+  const { items } = notices()
+  await markNotices(items, 1)
+  expect(await seeOlderNotices()).toHaveLength(before - 1 - items.length)
+  expect(await recount()).toBe(0)
+  begin()
+  expect(await recount()).toBe(0)
+  await bob.call('addFriends', { userId: bob.userId, friendId: ann.userId })
+  await vi.waitFor(async () => expect(await recount()).toBe(1))
+  await ann.call('seeMessages', { appId, until: Date.now() + 60_000, objectId: undefined })
+  expect(await recount()).toBe(0)
+})
+
+test('the latest of thousands of friends is in their list, too', async () => {
+  begin()
+  await friends().loadMore()
+  expect(friends().items).toMatchObject([{ userId: bob.userId }])
 })
 
 test('an earlier service ends the list after its latest conversations, without a word', async () => {
