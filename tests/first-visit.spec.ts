@@ -58,7 +58,8 @@ test('what a learner does before SQLite has loaded outlives the browser, once @o
   await openMenu(page, 'Discussion')
   await page.getByRole('textbox').fill('Half a thought')
   await button(page, 'Back').tap()
-  await page.locator('app-next-step .big').tap()
+  // The other tabs may have theirs already.
+  await page.locator('app-next-step .big').first().tap()
   await answerRight(page)
   await button(page, 'Continue').tap()
   await answerRight(page)
@@ -152,7 +153,8 @@ test('a full device opens, says so, sends what waits, and lets people log out', 
   await openMenu(page, 'Settings')
   await sound(page).waitFor()
   await button(page, 'Back').tap()
-  await page.locator('app-next-step .big').tap()
+  // The other tabs may have theirs already.
+  await page.locator('app-next-step .big').first().tap()
   await answerRight(page)
   await context.setOffline(true)
   await leaveGame(page)
