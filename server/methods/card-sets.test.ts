@@ -117,6 +117,7 @@ test('takes in sets of another service as plain text, private ones only for who 
   expect(await enter('abc', 1)).toBeDefined()
   expect(await namesOf(ben)).toContain('My secret list')
   expect(await namesOf(eve)).toEqual(shown)
+  expect(await find(eve, 'tom vek', quizlet, true)).toHaveLength(120)
 
   const [tides] = await find(eve, 'Tides vek', quizlet)
   expect((await fetchSet(eve, tides!, quizlet))!.cards).toMatchObject([

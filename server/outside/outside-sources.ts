@@ -44,6 +44,8 @@ interface OutsideSet {
 
 const patienceMs = 10_000
 const mostFound = 50
+/** Of one account: as many as can be imported together. */
+const mostOwned = 1000
 const mostCards = 2000
 
 /** Another service with card sets. */
@@ -68,7 +70,10 @@ export class OutsideSource {
       : `search/sets?q=${encodeURIComponent(search)}`
     const answer = (await this.get(path, token)) as OutsideSet[] | { sets?: OutsideSet[] }
     const sets = Array.isArray(answer) ? answer : (answer?.sets ?? [])
-    return sets.filter(hasId).slice(0, mostFound).map(toTopic)
+    return sets
+      .filter(hasId)
+      .slice(0, byAccount ? mostOwned : mostFound)
+      .map(toTopic)
   }
 
   /** A set with its cards. */

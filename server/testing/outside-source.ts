@@ -6,6 +6,8 @@ const sets = [
   { id: 2, title: 'My secret list', created_by: 'mia', term_count: 1, isPrivate: true },
   { id: 3, title: 'Nothing inside', created_by: 'mia', term_count: 0, isPrivate: false },
 ]
+/** Somebody who has collected sets for years. */
+const setsOfTom = Array.from({ length: 120 }, (_, index) => ({ id: 100 + index, title: 'Words' }))
 const terms = [
   { term: 'ebb <b>', definition: 'falling', image: { url: 'javascript:alert(1)' } },
   { term: 'flood', definition: 'rising', image: { url: 'https://example.org/flood.png' } },
@@ -38,7 +40,7 @@ export async function startOutsideSource() {
       )
       return
     }
-    if (kind === 'users') return answer(id === 'mia' ? seen : [])
+    if (kind === 'users') return answer({ mia: seen, tom: setsOfTom }[id!] ?? [])
     if (kind === 'search') {
       const [word = ''] = url.searchParams.get('q')!.split(' ')
       return answer({ sets: seen.filter(({ title }) => title.includes(word)) })
