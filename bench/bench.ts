@@ -10,7 +10,7 @@ export interface Row {
   /** The allowed multiple of the baseline, or the maximum if there is none. */
   aim: number
   /** KB by default. */
-  unit?: 'KB' | 's' | 'pupils' | 'passwords' | 'deadlocks'
+  unit?: 'KB' | 's' | 'ms' | 'pupils' | 'passwords' | 'deadlocks'
 }
 
 interface Surroundings {

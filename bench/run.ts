@@ -16,6 +16,7 @@ import { start } from './start'
 import { storage } from './storage'
 import { streams } from './streams'
 import { wire } from './wire'
+import { years } from './years'
 
 /** `npm run bench -- storage` runs only one of them. */
 const benches: Record<string, Bench> = {
@@ -33,6 +34,7 @@ const benches: Record<string, Bench> = {
   fuzz,
   kills,
   browserKills,
+  years,
 }
 
 const wanted = process.argv.slice(2)

@@ -1,4 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
+import type { ListingView } from '../src/widgets/layout/listing'
 import { waitOutDoubleTap } from './app'
 
 async function openKit(page: Page) {
@@ -162,6 +163,28 @@ test('the focus comes back when the sign for loading goes', async ({ page }) => 
   await expect(tab).not.toBeFocused()
   await page.evaluate(() => (window as unknown as { end(): void }).end())
   await expect(tab).toBeFocused()
+})
+
+test('a page that arrives only adds its own rows to the list', async ({ page }) => {
+  await openKit(page)
+  const list = page.locator('#people-listing app-listing')
+  await list.scrollIntoViewIfNeeded()
+  const tryAgain = list.getByRole('button', { name: 'Try Again' })
+  await expect(tryAgain).toBeVisible()
+  const made = await list.evaluateHandle(async element => {
+    const view = element as ListingView<{ id: number }>
+    const { row } = view
+    const ids: number[] = []
+    view.row = item => {
+      ids.push(item.id)
+      return row(item)
+    }
+    await view.updateComplete
+    return ids.splice(0) && ids
+  })
+  await tryAgain.click()
+  await expect(list.getByText('Learner 16', { exact: true })).toBeAttached()
+  expect(await made.evaluate(ids => Math.max(...ids))).toBe(16)
 })
 
 test('a talk opens at its end, and older pages come without a jump', async ({ page }) => {

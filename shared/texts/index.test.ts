@@ -2,11 +2,13 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { allMessages } from './all'
 import { en } from './en'
 import {
+  counted,
   decimal,
   labelled,
   language,
   markupText,
   onLanguageChange,
+  outOf,
   setLanguage,
   text,
 } from './index'
@@ -77,6 +79,28 @@ test('labels, percentages and decimals are written as in each language', async (
     await setLanguage(id)
     const time = labelled(text('time'), `${decimal(4.5, 2, 0)} s`)
     expect([time, decimal(4), text('percent', 64)].join(', ')).toBe(written)
+  }
+})
+
+test('large numbers are grouped as in each language, also in messages', async () => {
+  for (const [id, written] of [
+    [16, '93,456 exp, Like: 1,234, Like (1,234), 12/2,000, 1,234.5'],
+    [
+      21,
+      '93\u202f456 exp, J’aime\u00a0: 1\u202f234, J’aime (1\u202f234), 12/2\u202f000, 1\u202f234,5',
+    ],
+    [62, '93.456 exp, Thích: 1.234, Thích (1.234), 12/2.000, 1.234,5'],
+  ] as const) {
+    await setLanguage(id)
+    const like = text('like')
+    const said = [
+      text('experienceAmount', 93_456),
+      labelled(like, 1234),
+      counted(like, 1234),
+      outOf(12, 2000),
+      decimal(1234.5),
+    ]
+    expect(said.join(', ')).toBe(written)
   }
 })
 

@@ -40,15 +40,39 @@ export const capital = (words: string) => words.charAt(0).toUpperCase() + words.
 
 /** A label and its value, such as "Time: 3 s". */
 export const labelled = (label: string, value: string | number) =>
-  `${text('label', label)} ${value}`
+  `${text('label', label)} ${typeof value === 'number' ? amount(value) : value}`
+
+/**
+ * Returns what was made for the current language. Making a formatter takes far longer than using it, so lists would
+ * stand still if each row made its own.
+ */
+export function perLanguage<T, O extends number[]>(make: (code: Language, ...options: O) => T) {
+  const made = new Map<string, T>()
+  return (...options: O): T => {
+    const key = [current, ...options].join()
+    if (!made.has(key)) made.set(key, make(current, ...options))
+    return made.get(key)!
+  }
+}
+
+const numbers = perLanguage(
+  (code, most: number, least: number) =>
+    new Intl.NumberFormat(code, { maximumFractionDigits: most, minimumFractionDigits: least }),
+)
+const plurals = perLanguage(code => new Intl.PluralRules(code))
+
+/** A number of things or points: "93,456", or "93.456" in Vietnamese. Messages write their numbers so, too. */
+export const amount = (value: number) => numbers(3, 0).format(value)
+
+/** A label and how many there are: "Comment (1,234)". */
+export const counted = (label: string, count: number) => `${label} (${amount(count)})`
+
+/** How many of all, such as "12/2,000". */
+export const outOf = (count: number, total: number) => `${amount(count)}/${amount(total)}`
 
 /** A rounded number with at most, and at least, so many decimals: "4.5", or "4,5" in French. */
 export const decimal = (value: number, digits = 1, least = digits) =>
-  value.toLocaleString(current, {
-    maximumFractionDigits: digits,
-    minimumFractionDigits: least,
-    useGrouping: false,
-  })
+  numbers(digits, least).format(value)
 
 /** A message that contains HTML. Its arguments are escaped. */
 export function markupText<K extends MarkupKey>(key: K, ...args: Arguments<K>) {
@@ -85,10 +109,13 @@ export function onLanguageChange(listener: () => void, signal: AbortSignal) {
 function fill(message: string, args: (string | number)[]) {
   return message
     .replace(/\{([^{}|]*)\|([^{}]*)\}/g, (_, one: string, other: string) =>
-      new Intl.PluralRules(current).select(Number(args[0])) === 'one' ? one : other,
+      plurals().select(Number(args[0])) === 'one' ? one : other,
     )
-    .replace(/\{([01])\}/g, (place, index) => isolated(String(args[index] ?? place)))
+    .replace(/\{([01])\}/g, (place, index) => written(args[index] ?? place))
 }
+
+const written = (argument: string | number) =>
+  typeof argument === 'number' ? amount(argument) : isolated(argument)
 
 const rightToLeft = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
 
@@ -108,5 +135,6 @@ const keepSigns = (messages: Messages) =>
   ) as Messages
 
 function escapeHtml(argument: string | number) {
-  return String(argument).replace(/[&<>"']/g, character => `&#${character.charCodeAt(0)};`)
+  if (typeof argument === 'number') return argument
+  return argument.replace(/[&<>"']/g, character => `&#${character.charCodeAt(0)};`)
 }

@@ -1,5 +1,5 @@
 import { formatClock, formatDate } from '../../shared/basics/day'
-import { language, text } from '../../shared/texts'
+import { perLanguage, text } from '../../shared/texts'
 
 /** How long ago something happened, like "5m ago"; after a day the date, like "05/03-09:30". */
 export const timeAgo = (time: number, now = Date.now()) =>
@@ -11,8 +11,15 @@ export const timeAgoLong = (time: number, now = Date.now()) =>
   `${formatDayAndMonth(time)} ${text('at').toLowerCase()} ${formatClock(time)}`
 
 /** Formats a date like "Dec 19", in the order of the learner's language. */
-export const formatDayAndMonth = (time: number) =>
-  new Intl.DateTimeFormat(language(), { day: 'numeric', month: 'short' }).format(time)
+export function formatDayAndMonth(time: number) {
+  const date = new Date(time)
+  return daysAndMonths().format(Date.UTC(date.getFullYear(), date.getMonth(), date.getDate()))
+}
+
+/** A formatter keeps the device's time zone from when it was made, so this one only gets dates. */
+const daysAndMonths = perLanguage(
+  code => new Intl.DateTimeFormat(code, { day: 'numeric', month: 'short', timeZone: 'UTC' }),
+)
 
 function elapsed(time: number, now: number) {
   const seconds = Math.trunc((now - time) / 1000)

@@ -3,6 +3,8 @@ import { timeAgoLong } from '../core/time-ago'
 
 const minuteMs = 60_000
 const firstMinuteStepMs = 10_000
+/** Older times are dates, which stay as they are. */
+const changingMs = 86_400_000 + minuteMs
 
 /** How long ago something happened, which goes on while it shows: `<small>${ago(time)}</small>`. */
 class Ago extends AsyncDirective {
@@ -19,9 +21,9 @@ class Ago extends AsyncDirective {
 
   private plan() {
     clearTimeout(this.timer)
-    if (!this.isConnected) return
-    const isNew = Date.now() - this.time < minuteMs
-    this.timer = setTimeout(() => this.show(), isNew ? firstMinuteStepMs : minuteMs)
+    const age = Date.now() - this.time
+    if (!this.isConnected || age > changingMs) return
+    this.timer = setTimeout(() => this.show(), age < minuteMs ? firstMinuteStepMs : minuteMs)
   }
 
   private show() {

@@ -5,7 +5,7 @@ import { isAdmin } from '../../../shared/people/users'
 import { cardsOf } from '../../../shared/questions/parts/question'
 import type { CardStatistic, Topic } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
-import { text } from '../../../shared/texts'
+import { outOf, text } from '../../../shared/texts'
 import { currentUser } from '../../core/session'
 import { settings } from '../../core/settings'
 import { practice } from '../../data/study/practice'
@@ -60,7 +60,7 @@ export class QuestionPreview extends Dialog {
     const { length } = this.states
     const question = this.states[this.index]?.question
     if (this.own && question) this.kept.show(question)
-    const number = length > 1 ? ` ${this.index + 1}/${length}` : ''
+    const number = length > 1 ? ` ${outOf(this.index + 1, length)}` : ''
     this.heading = isAdmin(currentUser()) ? `Id: ${question?.card.id}` : text('question') + number
   }
 

@@ -3,7 +3,7 @@ import { customElement, property, query, state } from 'lit/decorators.js'
 import { keyed } from 'lit/directives/keyed.js'
 import type { FlipQuestion } from '../../../shared/questions/kinds/flip'
 import { type Topic, UserSetting } from '../../../shared/records'
-import { text } from '../../../shared/texts'
+import { outOf, text } from '../../../shared/texts'
 import { settings } from '../../core/settings'
 import { attempt } from '../../core/ui'
 import { player } from '../../data/media/player'
@@ -62,7 +62,7 @@ export class SlideShow extends Dialog {
 
   protected override willUpdate() {
     if (this.topic) useTone(this, this.topic)
-    this.heading = `${text('question')} ${this.index + 1}/${this.slides.length}`
+    this.heading = `${text('question')} ${outOf(this.index + 1, this.slides.length)}`
   }
 
   protected override actions() {

@@ -1,7 +1,7 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import type { CardDaily } from '../../../shared/records'
-import { text } from '../../../shared/texts'
+import { amount, text } from '../../../shared/texts'
 import { View } from '../../frame/view'
 import type { Today } from '../../games/asking/today'
 import '../../widgets/controls/button'
@@ -34,8 +34,8 @@ export class ReviewCalendarView extends View {
     return html`${this.summary()}
       <app-calendar .month=${this.month} .days=${this.days}></app-calendar>
       <div class="legend">
-        <span><b class="due">${this.sum('cardNums')}</b>${text('dueReviews')}</span>
-        <span><b class="studied">${this.sum('cardNumsStudied')}</b>${text('practiced')}</span>
+        <span><b class="due">${amount(this.sum('cardNums'))}</b>${text('dueReviews')}</span>
+        <span><b class="studied">${amount(this.sum('cardNumsStudied'))}</b>${text('practiced')}</span>
         ${
           this.showsToday
             ? nothing

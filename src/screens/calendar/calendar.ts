@@ -3,7 +3,7 @@ import { customElement, property } from 'lit/decorators.js'
 import { keyed } from 'lit/directives/keyed.js'
 import { Day } from '../../../shared/basics/day'
 import type { CardDaily } from '../../../shared/records'
-import { text } from '../../../shared/texts'
+import { amount, text } from '../../../shared/texts'
 import { Swipe } from '../../games/parts/swipe'
 import { controls } from '../../widgets/controls/controls'
 import { addMonths, daysAround, startOfMonth } from './calendar-days'
@@ -87,9 +87,9 @@ export class Calendar extends LitElement {
       <span>${new Date(day).getDate()}</span>
       ${
         due > 0
-          ? html`<b class="due">${due}</b>`
+          ? html`<b class="due">${amount(due)}</b>`
           : studied > 0
-            ? html`<b class="studied">${studied}</b>`
+            ? html`<b class="studied">${amount(studied)}</b>`
             : nothing
       }
     </button>`

@@ -1,7 +1,7 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import type { Course } from '../../../shared/records'
-import { labelled, text } from '../../../shared/texts'
+import { amount, labelled, text } from '../../../shared/texts'
 import { controls, wholeRow } from '../../widgets/controls/controls'
 import '../../widgets/signs/icons'
 import '../../widgets/controls/stars'
@@ -27,7 +27,7 @@ export class CourseItem extends LitElement {
           ${
             memberNum
               ? html`<span aria-label=${labelled(text('member'), memberNum)}
-                  ><app-icon name="friends"></app-icon>${memberNum}</span
+                  ><app-icon name="friends"></app-icon>${amount(memberNum)}</span
                 >`
               : nothing
           }

@@ -2,7 +2,7 @@ import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { Access } from '../../../shared/people/classes'
 import { Course, Profile, type Topic, type UserCourse } from '../../../shared/records'
-import { decimal, labelled, text } from '../../../shared/texts'
+import { amount, counted, decimal, labelled, text } from '../../../shared/texts'
 import { languages } from '../../../shared/texts/languages'
 import { timeAgo } from '../../core/time-ago'
 import type { Talk } from '../../data/people/talk'
@@ -51,7 +51,7 @@ export class CourseView extends PagedView {
       { label: text('content'), icon: 'book', content: this.about() },
       { label: text('lesson'), icon: 'lesson', content: this.lessonList() },
       {
-        label: memberNum ? `${text('member')} (${memberNum})` : text('member'),
+        label: memberNum ? counted(text('member'), memberNum) : text('member'),
         icon: 'friends',
         content: this.memberList(),
       },
@@ -97,7 +97,7 @@ export class CourseView extends PagedView {
   private rating() {
     const { vote, voteNum } = this.course
     const average = html`<dt>${text('ratingLabel')}</dt>
-      <dd class="stars">${decimal(vote)} <app-stars .value=${vote}></app-stars> (${voteNum})</dd>`
+      <dd class="stars">${decimal(vote)} <app-stars .value=${vote}></app-stars> (${amount(voteNum)})</dd>`
     const own = html`<dt class="whole">${text('yourRating')}</dt>
       <dd class="whole">
         <app-stars

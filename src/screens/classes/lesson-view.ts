@@ -1,7 +1,7 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property, query, state } from 'lit/decorators.js'
 import type { DocumentInfo, Topic, VideoScenario } from '../../../shared/records'
-import { text } from '../../../shared/texts'
+import { amount, counted, text } from '../../../shared/texts'
 import type { Talk } from '../../data/people/talk'
 import { PagedView } from '../../frame/paged-view'
 import '../../widgets/controls/button'
@@ -47,7 +47,7 @@ export class LessonView extends PagedView {
       ...(this.documentCount
         ? [
             {
-              label: `${text('document')} (${this.documentCount})`,
+              label: counted(text('document'), this.documentCount),
               icon: 'document' as const,
               content: this.documentList(),
             },
@@ -124,7 +124,7 @@ export class LessonView extends PagedView {
           more
           icon="document"
           heading=${document.title}
-          text="${Math.ceil(document.size / 1000)} kB"
+          text="${amount(Math.ceil(document.size / 1000))} kB"
           @click=${() => tell(this, 'document', document)}
         ></app-list-item>`,
       )}

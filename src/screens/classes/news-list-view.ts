@@ -32,6 +32,8 @@ export class NewsListView extends View {
     css`
       app-listing {
         --listing-columns: var(--card-columns);
+        /* In columns, each part could end with a gap. */
+        --part-display: contents;
       }
     `,
   ]

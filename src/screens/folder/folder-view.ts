@@ -2,7 +2,7 @@ import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { EditionConfig } from '../../../shared/editions/config'
 import { standingIn } from '../../../shared/learning/topics'
-import { text } from '../../../shared/texts'
+import { outOf, text } from '../../../shared/texts'
 import { cardScreen, View } from '../../frame/view'
 import '../../widgets/controls/icon-button'
 import '../../widgets/signs/progress-bar'
@@ -47,7 +47,7 @@ export class FolderView extends View {
       <app-topic-picture .topic=${folder} ?crowned=${percent === 100}></app-topic-picture>
       <p>${
         EditionConfig.nestsContent
-          ? html`<strong>${reached}/${levels}</strong> ${text('levels')}`
+          ? html`<strong>${outOf(reached, levels)}</strong> ${text('levels')}`
           : html`<strong>${text('percent', percent)}</strong>`
       }</p>
       <app-progress-bar .value=${percent}></app-progress-bar>

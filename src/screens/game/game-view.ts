@@ -4,7 +4,7 @@ import { EditionConfig } from '../../../shared/editions/config'
 import { kindOf } from '../../../shared/questions/kinds/kinds'
 import type { CardStatistic, Topic, UserSetting } from '../../../shared/records'
 import { LanguageId } from '../../../shared/records/codes'
-import { text } from '../../../shared/texts'
+import { outOf, text } from '../../../shared/texts'
 import { View } from '../../frame/view'
 import { WordTaps } from '../../frame/words/word-taps'
 import type { AnswerPanel } from '../../games/feedback/answer-panel'
@@ -130,7 +130,7 @@ export class GameView extends View {
       ${
         isOnce
           ? html`<app-question-numbers .round=${round}></app-question-numbers>`
-          : html`<span class="count">${askedCount(round)}/${round.states.length}</span>
+          : html`<span class="count">${outOf(askedCount(round), round.states.length)}</span>
               <app-progress-bar .value=${donePercent(round)}></app-progress-bar>`
       }
       <span class="dots" ?hidden=${!isAlone || isOnce} role=${results.length ? 'img' : nothing} aria-label=${results.map(right => text(right ? 'correct' : 'incorrect')).join(', ') || nothing}

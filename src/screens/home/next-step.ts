@@ -2,7 +2,7 @@ import { css, html, LitElement, nothing, type PropertyValues } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { EditionConfig } from '../../../shared/editions/config'
 import { standingIn } from '../../../shared/learning/topics'
-import { text } from '../../../shared/texts'
+import { outOf, text } from '../../../shared/texts'
 import type { Today } from '../../games/asking/today'
 import { controls } from '../../widgets/controls/controls'
 import '../../widgets/signs/icons'
@@ -80,7 +80,7 @@ export class NextStep extends LitElement {
         ${isBig ? html`<small>${pathOf(next)}</small>` : nothing}
       </span>
       <span class="sign"><app-topic-picture .topic=${topic}></app-topic-picture>${play}</span>
-      <app-progress-bar .value=${percent} .label=${EditionConfig.nestsContent ? `${reached}/${levels}` : text('percent', percent)}></app-progress-bar>
+      <app-progress-bar .value=${percent} .label=${EditionConfig.nestsContent ? outOf(reached, levels) : text('percent', percent)}></app-progress-bar>
     </button>`
   }
 

@@ -4,7 +4,7 @@ import { EditionConfig } from '../../../shared/editions/config'
 import type { Topic } from '../../../shared/records'
 import { SetSource } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
-import { text } from '../../../shared/texts'
+import { counted, outOf, text } from '../../../shared/texts'
 import type { OutsideSource, SetSearch } from '../../data/content/card-sets'
 import { View } from '../../frame/view'
 import '../../widgets/controls/button'
@@ -198,7 +198,7 @@ export class ImportView extends View {
     const { chosen, running } = this
     if (running) {
       const { set, position, count } = running
-      const place = `${position}/${count}`
+      const place = outOf(position, count)
       return html`<div class="running" role="status">
         ${text('importingSet', set.name, place)}
         <app-progress-bar value=${((position - 1) / count) * 100}></app-progress-bar>
@@ -207,7 +207,7 @@ export class ImportView extends View {
     if (!this.results || !chosen.size) return nothing
     const isAgain = [...chosen].every(id => this.failed.has(id))
     return html`<app-button icon="download" @click=${() => tell(this, 'import')}
-      >${isAgain ? text('tryAgain') : `${text('importLabel')} (${chosen.size})`}</app-button
+      >${isAgain ? text('tryAgain') : counted(text('importLabel'), chosen.size)}</app-button
     >`
   }
 

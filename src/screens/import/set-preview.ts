@@ -3,6 +3,7 @@ import { customElement, property } from 'lit/decorators.js'
 import { mediaAddress, withPictures } from '../../../shared/basics/media'
 import { studyQuestion } from '../../../shared/questions/kinds/flip'
 import type { Card, Topic } from '../../../shared/records'
+import { amount } from '../../../shared/texts'
 import { Listing } from '../../data/sync/listing'
 import '../../widgets/controls/button'
 import { Dialog } from '../../widgets/dialogs/dialog'
@@ -66,7 +67,7 @@ function row([position, card]: [number, Card]) {
   return html`<div
     style="display: flex; gap: var(--space-3); padding: var(--space-3) var(--space-4); background: var(--color-surface)"
   >
-    <small style="min-width: 1.5em; color: var(--color-text-soft)">${position}.</small>
+    <small style="min-width: 1.5em; color: var(--color-text-soft)">${amount(position)}.</small>
     <div style="flex: 1; min-width: 0">
       <app-markup .text=${withPictures(front.text)}></app-markup>
       ${[back.text, ...card.multiChoices.map(wrong => `– ${wrong}`)].map(

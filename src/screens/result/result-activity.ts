@@ -3,7 +3,7 @@ import { type Bucket, cardIdsIn, countBuckets } from '../../../shared/learning/b
 import { hasExamScore } from '../../../shared/learning/exam-scores'
 import { levelCount, reachedLevels } from '../../../shared/learning/levels'
 import type { MyCardData, Topic } from '../../../shared/records'
-import { text } from '../../../shared/texts'
+import { amount, outOf, text } from '../../../shared/texts'
 import { ownAppId } from '../../core/edition'
 import { goTo, type Place, previousOf } from '../../core/places'
 import { settings } from '../../core/settings'
@@ -120,10 +120,10 @@ export class ResultActivity extends Activity<'result'> {
     const { levelBefore } = this.place
     if (levelBefore >= level) {
       const mood = levelBefore > level ? 'worry' : undefined
-      return { name, title: `${text('level')} ${level}/${levels}`, mood, percent }
+      return { name, title: `${text('level')} ${outOf(level, levels)}`, mood, percent }
     }
     const title =
-      percent === 100 ? text('exercisePassed') : `${text('levelReached', level)}/${levels}`
+      percent === 100 ? text('exercisePassed') : `${text('levelReached', level)}/${amount(levels)}`
     return { name, title, mood: 'funny', percent }
   }
 

@@ -2,7 +2,7 @@ import { css, html, nothing, type PropertyValues } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import type { Bucket, BucketCounts } from '../../../shared/learning/buckets'
 import type { ScoreData, Topic } from '../../../shared/records'
-import { markupText, text } from '../../../shared/texts'
+import { amount, markupText, text } from '../../../shared/texts'
 import { displayName } from '../../core/session'
 import { partScoresOf } from '../../data/study/standing'
 import { cardScreen, View } from '../../frame/view'
@@ -102,7 +102,7 @@ export class ResultView extends View {
       <dl>
         ${this.row('wrong', text('incorrectsLabel'), total - corrects)}
         ${this.row('time', text('totalTime'), text('seconds', seconds))}
-        ${this.row('points', text('pointsUnit'), points < 0 ? `${points}` : `+${points}`)}
+        ${this.row('points', text('pointsUnit'), `${points < 0 ? '' : '+'}${amount(points)}`)}
         ${this.row('experience', text('experienceShort'), experience)}
       </dl>
       <div class="buttons">
@@ -117,7 +117,7 @@ export class ResultView extends View {
   }
 
   private row(name: string, label: string, value: string | number) {
-    return html`<div class=${name}><dt>${label}</dt><dd>${value}</dd></div>`
+    return html`<div class=${name}><dt>${label}</dt><dd>${typeof value === 'number' ? amount(value) : value}</dd></div>`
   }
 
   private topic({ name, title, mood, percent, counts }: TopicResult) {

@@ -2,7 +2,7 @@ import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { isAdmin } from '../../../shared/people/users'
 import { TalkType } from '../../../shared/records/codes'
-import { labelled, text } from '../../../shared/texts'
+import { amount, counted, labelled, text } from '../../../shared/texts'
 import { currentUser, userId } from '../../core/session'
 import type { TalkEntry } from '../../data/people/talk'
 import { ago } from '../../widgets/ago'
@@ -74,8 +74,8 @@ export class Comment extends LitElement {
   private numbers() {
     const { createdTime, likeIds } = this.entry
     return html`<time>${ago(createdTime ?? 0)}</time>
-      <span>${text('like')} (${likeIds.length})</span>
-      ${this.comments === undefined ? nothing : html`<span>${text('comment')} (${this.comments})</span>`}`
+      <span>${counted(text('like'), likeIds.length)}</span>
+      ${this.comments === undefined ? nothing : html`<span>${counted(text('comment'), this.comments)}</span>`}`
   }
 
   private progress() {
@@ -103,14 +103,14 @@ export class Comment extends LitElement {
       ${
         likeIds.length
           ? html`<span class="likes" role="img" aria-label=${labelled(text('like'), likeIds.length)}
-              ><app-icon name="like" filled></app-icon>${likeIds.length}</span
+              ><app-icon name="like" filled></app-icon>${amount(likeIds.length)}</span
             >`
           : nothing
       }
       ${
         answers
           ? html`<button @click=${() => tell(this, 'open-replies', entry)}>
-              ${answers}${childIds.length && hasCount ? ` (${childIds.length})` : nothing}
+              ${childIds.length && hasCount ? counted(answers, childIds.length) : answers}
             </button>`
           : nothing
       }

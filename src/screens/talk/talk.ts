@@ -46,6 +46,7 @@ export class TalkView extends LitElement {
   @property() sought?: Id
 
   @query('app-listing') private list?: ListingView
+  private row = rowOf(this.look)
   private life = new AbortController()
   /** The discussion may be in a tab that isn't shown. */
   private readonly watcher = new IntersectionObserver(entries => this.see(entries.at(-1)))
@@ -53,13 +54,11 @@ export class TalkView extends LitElement {
 
   protected override willUpdate(changed: PropertyValues<this>) {
     if (changed.has('talk')) this.follow()
+    if (changed.has('look') || changed.has('sought')) this.row = rowOf(this.look, this.sought)
   }
 
   protected override updated(changed: PropertyValues<this>) {
-    if (!changed.has('sought') || !this.sought) return
-    // The list hasn't changed, but its rows have.
-    this.list?.requestUpdate()
-    void this.list?.showRow('[sought]')
+    if (changed.has('sought') && this.sought) void this.list?.showRow('[sought]')
   }
 
   override connectedCallback() {
@@ -136,14 +135,6 @@ export class TalkView extends LitElement {
   private get invitation() {
     const { look } = this
     return look === 'chat' ? 'writeMessage' : look === 'posts' ? 'writePost' : 'writeComment'
-  }
-
-  private readonly row = (entry: TalkEntry, above?: TalkEntry) => {
-    const { look } = this
-    if (look === 'chat') return html`<app-message .entry=${entry} .above=${above}></app-message>`
-    const answers = { comments: text('reply'), posts: text('comment'), replies: undefined }[look]
-    const isSought = entry.id === this.sought
-    return html`<app-comment ?sought=${isSought} .entry=${entry} .answers=${answers}></app-comment>`
   }
 
   private type(event: Event) {
@@ -266,6 +257,14 @@ export class TalkView extends LitElement {
       }
     }
   `
+}
+
+/** Makes the rows. The list only makes them again with another function. */
+const rowOf = (look: Look, sought?: Id) => (entry: TalkEntry, above?: TalkEntry) => {
+  if (look === 'chat') return html`<app-message .entry=${entry} .above=${above}></app-message>`
+  const answers = { comments: text('reply'), posts: text('comment'), replies: undefined }[look]
+  const isSought = entry.id === sought
+  return html`<app-comment ?sought=${isSought} .entry=${entry} .answers=${answers}></app-comment>`
 }
 
 declare global {

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import type { Topic } from '../../../shared/records'
-import { text } from '../../../shared/texts'
+import { outOf, text } from '../../../shared/texts'
 import { type ArchiveProgress, downloadMedia } from '../../data/media/archives'
 import { network } from '../../device/network'
 import '../../widgets/controls/button'
@@ -48,7 +48,7 @@ export class MediaDownload extends Dialog<boolean> {
     const { number = 1, count = 1, part = 0 } = this.progress ?? {}
     const isDone = this.status === 'done'
     const percent = isDone ? 100 : Math.round(part * 100)
-    return html`<p>${this.topic.name}${count > 1 ? ` (${number}/${count})` : ''}</p>
+    return html`<p>${this.topic.name}${count > 1 ? ` (${outOf(number, count)})` : ''}</p>
       ${
         this.status === 'failed'
           ? html`<p role="alert">${text(network.isOnline ? 'errorOccurred' : 'offlineMode')}</p>`

@@ -5,7 +5,7 @@ import { isJudged, isPlayable } from '../../../shared/questions/kinds/kinds'
 import { isComplete } from '../../../shared/questions/parts/sides'
 import type { Card } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
-import { text } from '../../../shared/texts'
+import { counted, text } from '../../../shared/texts'
 import { View } from '../../frame/view'
 import '../../widgets/topics/bucket-picker'
 import type { BucketPicker } from '../../widgets/topics/bucket-picker'
@@ -104,7 +104,7 @@ export class TopicView extends View {
       look="plain"
       icon="hide"
       @click=${() => tell(this, 'bucket', 'ignored')}
-      >${text('ignoredQuestions')} (${count})</app-button
+      >${counted(text('ignoredQuestions'), count)}</app-button
     >`
   }
 

@@ -1,20 +1,29 @@
 import { css, html, LitElement, nothing, type PropertyValues } from 'lit'
 import { customElement, property, query } from 'lit/decorators.js'
+import { guard } from 'lit/directives/guard.js'
 import { repeat } from 'lit/directives/repeat.js'
-import { text } from '../../../shared/texts'
+import { language, text } from '../../../shared/texts'
 import { on } from '../../core/events'
 import type { Listing } from '../../data/sync/listing'
 import '../controls/button'
 import '../signs/dots'
+import { drawnNearby } from './drawn-nearby'
 import { list } from './list'
 import './message'
+import { Parts } from './parts'
 import './refresher'
 import type { Refresh } from './refresher'
 import { HeldPlace, scrollerOf } from './scroller'
 
+interface Row<T> {
+  readonly item: T
+  readonly above?: T
+}
+
 /**
  * Displays a `Listing` inside a scrolling element, and loads further pages when needed. `row` renders
- * a record; its second argument is the record above. Slotted content is shown while the list is empty.
+ * a record; its second argument is the record above. It is only called again for another record or with another
+ * function. Slotted content is shown while the list is empty.
  */
 @customElement('app-listing')
 export class ListingView<T = unknown> extends LitElement {
@@ -33,8 +42,11 @@ export class ListingView<T = unknown> extends LitElement {
   private owner?: AbortController
   private watcher?: IntersectionObserver
   private place?: HeldPlace
+  private readonly keyOf = ({ item }: Row<T>) => this.listing.keyOf(item)
+  private parts = new Parts(this.keyOf)
 
   protected override willUpdate(changed: PropertyValues<this>) {
+    if (changed.has('listing')) this.parts = new Parts(this.keyOf)
     if (changed.has('listing') || !this.owner) this.listen()
   }
 
@@ -61,10 +73,23 @@ export class ListingView<T = unknown> extends LitElement {
   }
 
   private entries(items: readonly T[]) {
-    const sorted = this.order ? items.toSorted(this.order) : items
-    const shown = this.newestLast ? sorted.toReversed() : sorted
-    return repeat(shown, this.listing.keyOf, (item, position) =>
-      this.row(item, shown[position - 1]),
+    const { newestLast, order, row } = this
+    const sorted = order ? items.toSorted(order) : items
+    const rows = sorted.map((item, place) => ({
+      item,
+      above: sorted[newestLast ? place + 1 : place - 1],
+    }))
+    const asShown = <R>(all: readonly R[]) => (newestLast ? all.toReversed() : all)
+    // Another order would tear the parts apart.
+    const parts = order ? [{ id: 0, rows }] : this.parts.divide(rows)
+    return repeat(
+      asShown(parts),
+      ({ id }) => id,
+      part => html`<div class="part" ${drawnNearby()}>
+        ${repeat(asShown(part.rows), this.keyOf, ({ above, item }) =>
+          guard([row, item, above, language()], () => row(item, above)),
+        )}
+      </div>`,
     )
   }
 
@@ -157,12 +182,19 @@ export class ListingView<T = unknown> extends LitElement {
       :host([newest-last]) {
         overflow-anchor: none;
       }
-      .rows {
+      .rows,
+      .part {
         display: grid;
         grid-template-columns: repeat(var(--listing-columns, 1), minmax(0, 1fr));
         gap: var(--row-gap, var(--space-3));
       }
-      .rows.list {
+      .part {
+        display: var(--part-display, grid);
+        /* Shadows and outlines of its rows. */
+        overflow-clip-margin: 8px;
+      }
+      .rows.list,
+      .list .part {
         gap: 1px;
       }
       .edge {

@@ -28,6 +28,7 @@ export class HeldPlace {
 
   constructor(
     private readonly scroller: Element,
+    /** Its children are parts of the list, which hold the rows. */
     readonly rows: Element,
     /** Holds the rows and what stands above them. */
     content: Element,
@@ -68,14 +69,26 @@ export class HeldPlace {
   }
 
   private note() {
-    const { scroller, rows } = this
+    const { scroller } = this
     const { clientHeight, scrollHeight, scrollTop } = scroller
     this.height = scrollHeight
     this.isAtEnd = scrollHeight - clientHeight - scrollTop < 40
-    this.row = [...rows.children].find(
-      row => this.topOf(row) + row.getBoundingClientRect().height > scrollTop,
-    )
+    const part = this.firstBelow(scrollTop, this.rows)
+    this.row = part && this.firstBelow(scrollTop, part)
     if (this.row) this.top = this.topOf(this.row)
+  }
+
+  /** The first element that ends below a position. Only a few are measured, since a chat may have thousands. */
+  private firstBelow(position: number, { children }: Element) {
+    let from = 0
+    let to = children.length
+    while (from < to) {
+      const middle = (from + to) >> 1
+      const element = children[middle]!
+      if (this.topOf(element) + element.getBoundingClientRect().height > position) to = middle
+      else from = middle + 1
+    }
+    return children[from]
   }
 
   private topOf(row: Element) {

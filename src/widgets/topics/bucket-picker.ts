@@ -1,7 +1,7 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { type Bucket, type BucketCounts, practisedBuckets } from '../../../shared/learning/buckets'
-import { text } from '../../../shared/texts'
+import { amount, text } from '../../../shared/texts'
 import { controls } from '../controls/controls'
 import { tell } from '../tell'
 
@@ -29,7 +29,7 @@ export class BucketPicker extends LitElement {
         aria-pressed=${bucket === this.selected}
         @click=${() => tell(this, 'bucket', bucket)}
       >
-        <strong>${this.counts?.[bucket] ?? 0}</strong>
+        <strong>${amount(this.counts?.[bucket] ?? 0)}</strong>
         <span>${text(labels[bucket])}</span>
       </button>`,
     )

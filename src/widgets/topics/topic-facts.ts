@@ -9,7 +9,7 @@ import {
 } from '../../../shared/learning/topics'
 import type { ItemInfo, Topic } from '../../../shared/records'
 import { TopicStatus } from '../../../shared/records/codes'
-import { decimal, text } from '../../../shared/texts'
+import { amount, decimal, text } from '../../../shared/texts'
 import '../controls/stars'
 import '../signs/icons'
 import type { IconName } from '../signs/icons'
@@ -33,7 +33,7 @@ export class TopicFacts extends LitElement {
       const { rating = 0, ratingNum = 0 } = this.rating ?? {}
       return html`<span>${decimal(rating)}</span>
         <app-stars .value=${rating}></app-stars>
-        <span>(${ratingNum})</span>`
+        <span>(${amount(ratingNum)})</span>`
     }
     const inside = topic.childrentTopics.length || topic.childrentIds.length
     const documents = topic.documentIds.length + countDriveLinks(topic)

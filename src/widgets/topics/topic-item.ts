@@ -14,7 +14,7 @@ import {
 } from '../../../shared/learning/topics'
 import type { ItemInfo, Topic } from '../../../shared/records'
 import { SourceCode, TopicStatus } from '../../../shared/records/codes'
-import { text } from '../../../shared/texts'
+import { outOf, text } from '../../../shared/texts'
 import { sounds } from '../../device/sounds'
 import '../controls/button'
 import { controls, wholeRow } from '../controls/controls'
@@ -344,7 +344,7 @@ export class TopicItem extends LitElement {
 
 function amountOf(topic: Topic) {
   const { levels, reached } = standingIn(topic)
-  if (EditionConfig.nestsContent && levels) return `${reached}/${levels} ${text('levels')}`
+  if (EditionConfig.nestsContent && levels) return `${outOf(reached, levels)} ${text('levels')}`
   const count = topic.allCardNum || countCards(topic)
   // The content of the vocabulary isn't loaded before it is opened.
   return count || isOwn(topic) ? text('questionCount', count) : ''

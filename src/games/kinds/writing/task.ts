@@ -5,7 +5,7 @@ import { isAdmin } from '../../../../shared/people/users'
 import type { Card, ItemInfo, Topic } from '../../../../shared/records'
 import { TalkType } from '../../../../shared/records/codes'
 import type { Id } from '../../../../shared/records/fields'
-import { text } from '../../../../shared/texts'
+import { amount, text } from '../../../../shared/texts'
 import { ensureAccount, panels } from '../../../core/panels'
 import { currentUser, perSession } from '../../../core/session'
 import { attempt, ui } from '../../../core/ui'
@@ -64,7 +64,7 @@ export class TaskView extends LitElement {
     return html`<div class="about">
         <span><b>${words} ${text('wordsLabel')}</b> ${author ? html`${text('byLabel')} <b>${author}</b>` : nothing}</span>
         <button ?disabled=${!topic} aria-label=${text('vote')} @click=${this.vote}>
-          <app-stars .value=${rating?.rating ?? 0}></app-stars> ${count ? html`(${count})` : nothing}
+          <app-stars .value=${rating?.rating ?? 0}></app-stars> ${count ? html`(${amount(count)})` : nothing}
         </button>
       </div>
       ${topic?.description ? html`<app-markup class="description" .text=${topic.description}></app-markup>` : nothing}
