@@ -1,4 +1,4 @@
-import type { Browser } from '@playwright/test'
+import type { Browser, Page } from '@playwright/test'
 
 /** One line of the results: our time compared with a baseline from the same run. */
 export interface Row {
@@ -22,15 +22,17 @@ interface Surroundings {
 export type Bench = (surroundings: Surroundings) => Promise<Row[]>
 
 /** Runs the `measure` function of a module on an empty page, and returns its result. */
-export async function measureOnPage<M extends { measure(): Promise<unknown> }>(
-  { browser, address }: Surroundings,
+export async function measureOnPage<M extends { measure(...given: never[]): Promise<unknown> }>(
+  { browser, address }: { browser: { newPage(): Promise<Page> }; address: string },
   module: string,
+  ...given: Parameters<M['measure']>
 ) {
-  const page = await browser.newPage({ viewport: { width: 390, height: 844 } })
+  const page = await browser.newPage()
+  await page.setViewportSize({ width: 390, height: 844 })
   await page.goto(`${address}bench/page.html`)
   const measured = await page.evaluate(
-    async path => ((await import(path)) as M).measure(),
-    `/bench/${module}.ts`,
+    async ({ path, given }) => ((await import(path)) as M).measure(...(given as never[])),
+    { path: `/bench/${module}.ts`, given },
   )
   await page.close()
   return measured as Awaited<ReturnType<M['measure']>>

@@ -5,6 +5,7 @@ import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { openStore } from '../server/store/open-store'
+import type { Store } from '../server/store/store'
 import { createTables } from '../server/store/tables'
 import { startPostgres } from '../server/testing/postgres'
 import { CardProgress } from '../shared/records'
@@ -47,15 +48,7 @@ export async function fill(database: string, learners: number) {
   const { cardProgress } = await createTables(store)
   await store.write(async () => {
     for (let learner = 0; learner < learners; learner++) {
-      const id = String(learner)
-      await store.put('Account', {
-        id,
-        account: id,
-        name: id,
-        email: id,
-        password: Buffer.from(id),
-      })
-      await store.put('Session', { id: nameOf(sessionOf(learner)), userId: id })
+      await addLearner(store, learner)
       await cardProgress.save(cardsOf(learner, cardsEach - 10), 1)
       await cardProgress.save(cardsOf(learner, 10, cardsEach), 2)
     }
@@ -70,6 +63,12 @@ const toCall = (body: string, learner: number) =>
     type: 'text/x-gwt-rpc',
     body,
   })
+
+export async function addLearner(store: Store, learner: number) {
+  const id = String(learner)
+  await store.put('Account', { id, account: id, name: id, email: id, password: Buffer.from(id) })
+  await store.put('Session', { id: nameOf(sessionOf(learner)), userId: id })
+}
 
 /** A request that saves the answers to ten cards, and one that fetches the changes. */
 const saving = (learner: number, time: number) =>

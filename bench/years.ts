@@ -1,5 +1,9 @@
 import type { Bench } from './bench'
+import { firstSynchronisation } from './first-synchronisation'
 import { yearsList } from './years-list'
 
 /** The app of a learner who has used it for years. */
-export const years: Bench = async ({ browser }) => [...(await yearsList(browser))]
+export const years: Bench = async surroundings => [
+  ...(await firstSynchronisation(surroundings)),
+  ...(await yearsList(surroundings.browser)),
+]

@@ -1,4 +1,4 @@
-import { id, int, maybeText, text, time } from './fields'
+import { flag, id, int, maybeText, text, time } from './fields'
 import { deviceOnly, type RecordOf, record } from './record'
 
 const change = {
@@ -75,6 +75,8 @@ export interface GivenAnswer extends RecordOf<typeof GivenAnswer> {}
 /** The last mark up to which this device has all of a learner's records of a type. */
 export const KnownMark = record('com.tavrin.shared.model.KnownMark', deviceOnly, {
   id: maybeText(),
+  /** Whether the first synchronisation has fetched only a part of the rows. */
+  isPart: flag(),
   mark: time(),
   /** The latest start of the service by then; empty if an earlier version of it has answered. */
   start: text(),

@@ -48,6 +48,18 @@ it.each(tables)('%s gives a record back as it was', async (place, type) => {
   expect(storedPart(type, loaded!)).toEqual(storedPart(type, full))
 })
 
+it('stores texts of any length and language, also beside each other in one row', async () => {
+  const { learner } = await openMemoryDatabases()
+  const texts = ['', 'Đây là gì? 「猫」 🐈', 'ế'.repeat(21_000), 'x'.repeat(200_000), 'the end']
+  const cards = texts.map((frontText, index) =>
+    Card.create({ id: String(index), frontText, backText: texts.at(-1 - index)!, frontHint: '✓' }),
+  )
+  await learner.store(Card).save(cards)
+  const stored = await learner.store(Card).load('true ORDER BY id')
+  const written = ({ backText, frontHint, frontText }: Card) => [frontText, backText, frontHint]
+  expect(stored.map(written)).toEqual(cards.map(written))
+})
+
 it('has the tables and columns of published versions, where learners have their data', async () => {
   const published: Record<string, string> = JSON.parse(
     readFileSync(new URL('published.json', import.meta.url), 'utf8'),
@@ -65,12 +77,12 @@ it('has the tables and columns of published versions, where learners have their 
 })
 
 it('gives an old table its missing columns, and reads around what is damaged', async () => {
-  const { oo1 } = await sqlite3InitModule()
-  const file = new oo1.DB(':memory:')
+  const sqlite3 = await sqlite3InitModule()
+  const file = new sqlite3.oo1.DB(':memory:')
   file.exec(`CREATE TABLE Card(id text PRIMARY KEY NOT NULL UNIQUE, orderIndex integer, parentId text,
     frontText text, backTexts text, lastUpdate text);
     INSERT INTO Card VALUES('1', '', '', 'old', '["cut', 'soon'), ('2', 7, '5', NULL, '["a"]', '9')`)
-  const cards = new Databases(createEngine(async () => file)).learner.store(Card)
+  const cards = new Databases(createEngine(sqlite3, async () => file)).learner.store(Card)
 
   const [damaged, whole] = await cards.load('true ORDER BY id')
   expect(damaged).toMatchObject({
@@ -88,8 +100,8 @@ it('gives an old table its missing columns, and reads around what is damaged', a
 })
 
 it('finds all boxes that an earlier version stored', async () => {
-  const { oo1 } = await sqlite3InitModule()
-  const file = new oo1.DB(':memory:')
+  const sqlite3 = await sqlite3InitModule()
+  const file = new sqlite3.oo1.DB(':memory:')
   file.exec(`CREATE TABLE CardProgress(id text PRIMARY KEY NOT NULL UNIQUE, userId text, parentId text,
       cardId text, boxNum integer, lastUpdate text, appId text);
     CREATE TABLE CardIdData(id text PRIMARY KEY NOT NULL UNIQUE, userId text, parentId text, appId text,
@@ -101,7 +113,7 @@ it('finds all boxes that an earlier version stored', async () => {
       ('me_5_7', 'me', '5', '7', '[12]', '[6000000000000001,"14"]', '[15]', '100', 2),
       ('me_6_7', 'me', '6', '7', '[16', NULL, '', '100', 2)`)
   const boxes = async () => {
-    const { learner } = new Databases(createEngine(async () => file))
+    const { learner } = new Databases(createEngine(sqlite3, async () => file))
     const progress = await learner.store(CardProgress).load('true ORDER BY cardId')
     return progress.map(({ id, boxNum }) => [id, boxNum])
   }
@@ -117,8 +129,8 @@ it('finds all boxes that an earlier version stored', async () => {
 })
 
 it('keeps no rows of deleted topics and cards, but brings back what was added to such a topic', async () => {
-  const { oo1 } = await sqlite3InitModule()
-  const file = new oo1.DB(':memory:')
+  const sqlite3 = await sqlite3InitModule()
+  const file = new sqlite3.oo1.DB(':memory:')
   file.exec(`CREATE TABLE Topic(id text PRIMARY KEY NOT NULL UNIQUE, parentId text, name text, userId text,
       lastUpdate text, status integer);
     CREATE TABLE Card(id text PRIMARY KEY NOT NULL UNIQUE, parentId text, userId text, lastUpdate text,
@@ -126,7 +138,7 @@ it('keeps no rows of deleted topics and cards, but brings back what was added to
     INSERT INTO Topic VALUES('1', '-100', 'gone', 'ann', '5', -1), ('2', '-100', 'filled', 'ann', '6', -1),
       ('3', '-100', 'here', 'ann', '7', 1);
     INSERT INTO Card VALUES('11', '1', 'ann', '5', -1), ('12', '2', 'ann', '8', 1), ('13', '3', 'ann', '9', -1)`)
-  const { learner } = new Databases(createEngine(async () => file))
+  const { learner } = new Databases(createEngine(sqlite3, async () => file))
   const topics = await learner.store(Topic).load('true ORDER BY id')
   expect(topics.map(({ name, lastUpdate, status }) => [name, lastUpdate, status])).toEqual([
     ['filled', 7, 1],
@@ -144,8 +156,8 @@ it('keeps no rows of deleted topics and cards, but brings back what was added to
 })
 
 it('drops the words that guests looked up where they can not open them', async () => {
-  const { oo1 } = await sqlite3InitModule()
-  const file = new oo1.DB(':memory:')
+  const sqlite3 = await sqlite3InitModule()
+  const file = new sqlite3.oo1.DB(':memory:')
   const { appId } = general
   const local = (id: number) => String(1_700_000_000_000 + id)
   const topic = (id: string, importedId: string, app: string = appId, owner = 'guest') =>
@@ -166,7 +178,7 @@ it('drops the words that guests looked up where they can not open them', async (
     INSERT INTO Topic VALUES ${topics};
     INSERT INTO Card SELECT 'card ' || id, id FROM Topic;
     INSERT INTO CardProgress SELECT '7_' || id || '_me', id, 'me', '7' FROM Card`)
-  const { learner } = new Databases(createEngine(async () => file))
+  const { learner } = new Databases(createEngine(sqlite3, async () => file))
   const left = [local(2), local(3), local(4), '5700000000000000']
   const idsIn = async (sql: string) => (await learner.query(sql)).map(({ id }) => id)
   expect(await idsIn('SELECT id FROM Topic ORDER BY id')).toEqual(left)
@@ -175,10 +187,10 @@ it('drops the words that guests looked up where they can not open them', async (
 })
 
 it('sends own topics and cards again that an older service had refused, once', async () => {
-  const { oo1 } = await sqlite3InitModule()
-  const file = new oo1.DB(':memory:')
+  const sqlite3 = await sqlite3InitModule()
+  const file = new sqlite3.oo1.DB(':memory:')
   const [own, later] = ['2305843009213693952', '2305843009213693953']
-  const { learner } = new Databases(createEngine(async () => file))
+  const { learner } = new Databases(createEngine(sqlite3, async () => file))
   await learner.store(KnownMark).save([KnownMark.create({ id: 'CardDaily ann 7', mark: 100 })])
   const made = { userId: 'ann', lastUpdate: 1000 }
   await learner
@@ -192,7 +204,7 @@ it('sends own topics and cards again that an older service had refused, once', a
   // As the earlier version left it.
   file.exec('PRAGMA application_id = 0; PRAGMA user_version = 21')
   for (const expected of [[`Card ${later}`, `Topic ${own}`], []]) {
-    const { learner } = new Databases(createEngine(async () => file))
+    const { learner } = new Databases(createEngine(sqlite3, async () => file))
     const waiting = await learner.store(Waiting).load('true ORDER BY id')
     expect(waiting.map(({ id }) => id)).toEqual(expected)
     await learner.store(Waiting).remove('true')

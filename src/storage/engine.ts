@@ -1,7 +1,8 @@
-import type { Database } from '@sqlite.org/sqlite-wasm'
+import type { Database, Sqlite3Static } from '@sqlite.org/sqlite-wasm'
 import type { DatabasePlan } from '../../shared/packed/databases'
 import { simpleName } from '../../shared/records/record'
 import { addColumns, createTable, type Value } from '../../shared/records/row'
+import { type Binding, createBinding } from './binding'
 import { type Change, type Connection, type Rows, StorageError } from './connection'
 import { type DatabaseName, databasePlans } from './databases'
 import { learnerUpgrades } from './upgrades'
@@ -15,13 +16,18 @@ export interface Engine extends Connection {
 }
 
 /** Opens each database on first use, and answers requests in order. */
-export function createEngine(openFile: (plan: DatabasePlan) => Promise<Database>): Engine {
+export function createEngine(
+  sqlite: Sqlite3Static | Promise<Sqlite3Static>,
+  openFile: (plan: DatabasePlan) => Promise<Database>,
+): Engine {
+  let bind: Binding
   const databases = new Map<DatabaseName, Promise<Database>>()
 
   function open(name: DatabaseName) {
     let database = databases.get(name)
     if (!database) {
-      database = openFile(databasePlans[name]).then(opened => {
+      database = openFile(databasePlans[name]).then(async opened => {
+        bind ??= createBinding(await sqlite)
         updateTables(opened, databasePlans[name], upgradesOf[name])
         if (!('packed' in databasePlans[name])) keepReserve(opened)
         return opened
@@ -41,10 +47,10 @@ export function createEngine(openFile: (plan: DatabasePlan) => Promise<Database>
     write: async (name, changes) => {
       const database = await open(name)
       try {
-        write(database, changes)
+        write(database, changes, bind)
       } catch (error) {
         if (!isFull.test(String(error)) || !useReserve(database)) throw error
-        write(database, changes)
+        write(database, changes, bind)
       }
     },
     async close(file) {
@@ -107,6 +113,8 @@ function useReserve(database: Database) {
 function updateTables(database: Database, plan: DatabasePlan, upgrades?: readonly string[]) {
   // No other connection uses the file, so SQLite needn't check for changes before each statement.
   database.exec('PRAGMA locking_mode = EXCLUSIVE')
+  // Enough for the progress of years, whose rows arrive in no order of the indexes.
+  if (!plan.packed) database.exec('PRAGMA cache_size = -16000')
   const mark = markOf(plan, upgrades)
   if (database.selectValue('PRAGMA application_id') === mark) return
   const { tables, indexes = {} } = plan
@@ -169,19 +177,20 @@ function read(database: Database, sql: string, args: readonly Value[]): Rows {
   }
 }
 
-function write(database: Database, changes: readonly Change[]) {
+function write(database: Database, changes: readonly Change[], bind: Binding) {
   database.transaction('IMMEDIATE', () => {
-    for (const { sql, values } of changes) attempt(sql, () => runForRows(database, sql, values))
+    for (const { sql, values } of changes)
+      attempt(sql, () => runForRows(database, sql, values, bind))
   })
 }
 
-function runForRows(database: Database, sql: string, values: readonly Value[]) {
+function runForRows(database: Database, sql: string, values: readonly Value[], bind: Binding) {
   const statement = database.prepare(sql)
   try {
     const width = statement.parameterCount
     let start = 0
     do {
-      for (let index = 0; index < width; index++) statement.bind(index + 1, values[start + index]!)
+      bind(statement, values, start)
       statement.stepReset()
       start += width
     } while (start < values.length)

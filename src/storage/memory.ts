@@ -22,7 +22,9 @@ export async function openMemoryDatabases(
   const sqlite3 = await sqlite()
   // Node.js reads files as its own type of array, which SQLite doesn't take.
   const bytesOf = (file: string) => new Uint8Array(files.get(file) ?? [])
-  return new Databases(createEngine(async ({ file }) => openInMemory(sqlite3, bytesOf(file))))
+  return new Databases(
+    createEngine(sqlite3, async ({ file }) => openInMemory(sqlite3, bytesOf(file))),
+  )
 }
 
 let loading: ReturnType<typeof sqlite3InitModule> | undefined

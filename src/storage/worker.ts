@@ -12,7 +12,7 @@ const loading = loadSqlite()
 const pool = openPool()
 pool.catch(() => {}) // The error is handled where `pool` is awaited.
 
-const engine = createEngine(async plan => {
+const engine = createEngine(loading, async plan => {
   const files = await pool
   if (files) return new files.OpfsSAHPoolDb(await placeOf(plan, files))
   return openInMemory(await loading, plan.packed && (await download(plan.file)))

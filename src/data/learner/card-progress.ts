@@ -39,6 +39,38 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     })
   }
 
+  /**
+   * Fetches what is due today, which a new device needs before all that was answered in years. Returns whether there
+   * was anything.
+   */
+  async fetchDue(): Promise<boolean> {
+    const { ask, appId, userId } = this.owner
+    // Days in other time zones may begin later.
+    const to = Day.add(Day.start(Date.now()), 2)
+    const { result } = await ask('getCardProgress', { userId, appId, from: 1, to })
+    return this.add(result)
+  }
+
+  /** Fetches the progress with some cards, if the first synchronisation may not have come to it yet. */
+  async fetchOf(cardIds: readonly Id[]): Promise<boolean> {
+    const { ask, appId, hasAccount, userId } = this.owner
+    if (!hasAccount || !cardIds.length || (await this.isKnown())) return false
+    const { result } = await ask('getProgressOfCards', { userId, cardIds: [...cardIds], appId })
+    return this.add(result)
+  }
+
+  /** Adds records from the service. Those that are here already may be newer. Returns whether there were others. */
+  private async add(records: readonly CardProgress[]): Promise<boolean> {
+    const { signal, turns } = this.owner
+    return turns.take(async () => {
+      const known = await this.known(records)
+      const added = records.filter(record => !known.has(this.keyOf(record)))
+      signal.throwIfAborted()
+      await this.store.save(added)
+      return added.length > 0
+    })
+  }
+
   /** By card id; cards that were never answered are missing. */
   async ofCards(cardIds: readonly Id[]): Promise<Map<Id, CardProgress>> {
     const { userId, appId } = this.owner

@@ -51,6 +51,8 @@ export class LearnerData {
   readonly recovery = new Recovery(this.owner, () => [...this.tables, this.uploads])
   /** Whether this device has what the learner did elsewhere. At a start, the tables tell. */
   private isWhole?: boolean
+  /** Whether today's reviews are here, although the rest of the progress is still arriving. */
+  hasDue = false
   private synchronising?: Promise<void>
   private following?: Promise<void>
   private reminding?: Promise<void>
@@ -152,8 +154,11 @@ export class LearnerData {
     // Before the answer, older rows of a service that was restored would replace what it has lost.
     const checked = this.recovery.check()
     checked.then(() => this.uploads.sendAll()).catch(console.warn)
+    const begun = wasIncomplete ? checked.then(() => this.fetchDue()) : checked
     const ends = await Promise.allSettled(
-      this.tables.map(table => checked.then(() => table.synchronise())),
+      this.tables.map(table =>
+        (table === this.progress ? begun : checked).then(() => table.synchronise()),
+      ),
     )
     if (signal.aborted) return
     for (const end of ends)
@@ -175,6 +180,22 @@ export class LearnerData {
       fire('LearnerDataChangedEvent')
     }
     this.keepUploads().catch(console.warn)
+  }
+
+  /** On a new device, the learner can do today's reviews while the progress of years is still arriving. */
+  private async fetchDue() {
+    const { boxes, days, owner, progress } = this
+    if (this.hasDue || (await progress.isKnown())) return
+    try {
+      // Ignored cards aren't due, and done reviews count.
+      await Promise.all([progress.fetchDue(), boxes.synchronise(), days.synchronise()])
+      if (owner.signal.aborted) return
+      this.hasDue = true
+      this.remind()
+      fire('LearnerDataChangedEvent')
+    } catch (error) {
+      console.warn(`Today's reviews come with the rest: ${error}`)
+    }
   }
 
   private async keepUploads() {

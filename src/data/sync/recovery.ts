@@ -89,7 +89,7 @@ export class Recovery {
         const marks = await this.marksIn(database)
         await database
           .store(KnownMark)
-          .save(marks.map(({ id }) => KnownMark.create({ id, mark: 0 })))
+          .save(marks.map(({ id, isPart }) => KnownMark.create({ id, isPart, mark: 0 })))
       }
     })
   }

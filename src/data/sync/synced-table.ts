@@ -45,6 +45,8 @@ export interface Owned {
 /** What the service tells. If it has a mark, it has all changes `since` the one before. */
 export interface News<T> extends Reply<readonly T[]> {
   readonly since?: number
+  /** Whether later parts of the first synchronisation will follow. */
+  readonly isPart?: boolean
 }
 
 /** The maximum number of records in one request. */
@@ -232,12 +234,22 @@ export class SyncedTable<T extends Owned> {
   protected async pull(): Promise<boolean> {
     const { owner, options } = this
     if (!options.fetch) return false
-    const since = await this.knownMark()
-    const reply = await options.fetch(owner, since)
-    const { result, mark } = reply
-    const hasNews = await this.take({ ...reply, since })
-    const hasMore = result.length >= partLength && mark !== undefined && mark > since
-    return (hasMore && (await this.pull())) || hasNews
+    let hasNews = false
+    const isFirst = !(await this.isKnown())
+    let since = await this.knownMark()
+    let asked: Promise<Reply<readonly T[]>> | undefined = options.fetch(owner, since)
+    while (asked) {
+      const reply: Reply<readonly T[]> = await asked
+      owner.signal.throwIfAborted()
+      const { mark, result } = reply
+      const hasMore = result.length >= partLength && mark !== undefined && mark > since
+      // The next part arrives while this one is being stored.
+      asked = hasMore ? options.fetch(owner, mark) : undefined
+      asked?.catch(() => {})
+      hasNews = (await this.take({ ...reply, since, isPart: isFirst && hasMore })) || hasNews
+      since = mark ?? since
+    }
+    return hasNews
   }
 
   /** Stores records from the service. If the reply has a mark, nothing is missing up to it. */
@@ -259,8 +271,9 @@ export class SyncedTable<T extends Owned> {
     })
   }
 
-  protected knowing(id: string, { mark, start }: Reply<unknown>): Change[] {
-    return mark === undefined ? [] : this.knownMarks.saving([KnownMark.create({ id, mark, start })])
+  protected knowing(id: string, { mark, start, isPart }: Omit<News<unknown>, 'result'>): Change[] {
+    const known = KnownMark.create({ id, isPart, mark, start })
+    return mark === undefined ? [] : this.knownMarks.saving([known])
   }
 
   /** Stores the service's records, except where a later change made here is still waiting. */
@@ -461,12 +474,17 @@ export class SyncedTable<T extends Owned> {
    * still exist there.
    */
   async isKnown() {
-    return (await this.knownMark()) >= 0
+    const { isPart, mark } = await this.loadMark()
+    return mark >= 0 && !isPart
   }
 
   protected async knownMark(): Promise<number> {
+    return (await this.loadMark()).mark
+  }
+
+  private async loadMark(): Promise<KnownMark> {
     const [known] = await this.knownMarks.load('id = ?', [this.markId])
-    return known?.mark ?? -1
+    return known ?? KnownMark.create({ mark: -1 })
   }
 
   protected get markId() {

@@ -137,6 +137,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
 
   private async awaitOtherDevices() {
     this.view.isArriving = await this.hideOldProgress()
+    this.view.hasDue = learner().hasDue
     // `LearnerDataChangedEvent` says when the data are here.
     if (this.view.isArriving) void learner().synchronise()
   }

@@ -77,6 +77,8 @@ export class HomeView extends PagedView {
   @property({ attribute: false }) extras?: Extras
   /** Whether the learner's progress on other devices isn't here yet. */
   @property({ type: Boolean }) isArriving = false
+  /** Whether today's reviews are here already. */
+  @property({ type: Boolean }) hasDue = false
   /** The next step outside of the tabs, when all their questions were answered. */
   @property({ attribute: false }) onward?: Next
   /** Whether all tabs were loaded that can have the next step. */
@@ -88,7 +90,7 @@ export class HomeView extends PagedView {
     return html`<app-icon-button
         icon="calendar"
         label=${text('reviewCalendar')}
-        .count=${(!this.isArriving && this.today?.due) || 0}
+        .count=${((!this.isArriving || this.hasDue) && this.today?.due) || 0}
         @click=${() => tell(this, 'calendar')}
       ></app-icon-button>
       ${this.challengeButton()}
@@ -145,7 +147,7 @@ export class HomeView extends PagedView {
 
   private nextStep(shelf: Shelf) {
     const { next, topics } = shelf
-    if (this.isArriving) {
+    if (this.isArriving && !(this.hasDue && this.today?.step === 'review')) {
       return html`<section class="arriving" role="status">
         ${
           network.isOnline

@@ -109,6 +109,17 @@ export class TopicActivity extends Activity<'topic'> {
     const shown = [...this.view.cards.keys()]
     await this.loadCards(shown.length ? shown : firstPage(this.view.ids), true)
     if (this.view.isMine) void this.findWaiting()
+    void this.fetchProgress()
+  }
+
+  /** On a new device, the first synchronisation may come to this topic last. */
+  private async fetchProgress() {
+    const ids = this.boxes.flatMap(({ allCardIds }) => allCardIds)
+    try {
+      if (await learner().progress.fetchOf(ids)) await this.sort()
+    } catch (error) {
+      console.warn('The boxes come later:', error)
+    }
   }
 
   /** On a first visit the theory is part of the content, which loads after the topic. */

@@ -1,0 +1,92 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { startServer } from '../../../server/http/server'
+import { Day } from '../../../shared/basics/day'
+import { cardProgressId } from '../../../shared/learning/review'
+import { CardProgress } from '../../../shared/records'
+import { partLength } from '../../../shared/wire/wire'
+import { cardIds, form, openDevice } from '../testing/device'
+
+vi.setConfig({ testTimeout: 600_000 })
+
+let server: Awaited<ReturnType<typeof startServer>>
+beforeAll(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  server = await startServer({ port: 0, database: ':memory:', appFolder: '/nowhere' })
+})
+afterAll(() => server.close())
+
+test('a new device begins with today, and goes on where it was closed', async () => {
+  const phone = await openDevice(server.address)
+  phone.goOnline(true)
+  expect(await phone.signUp(form)).toBe(true)
+  await phone.learner().progress.save(...answersOfYears(phone.learner().owner))
+  await phone.learner().synchronise()
+
+  const parts = holdParts()
+  const tablet = await openDevice(server.address)
+  tablet.goOnline(true)
+  expect(await tablet.signIn(form.account, form.password)).toBe(true)
+  const { learner } = tablet
+  void learner().synchronise()
+  await vi.waitFor(() => expect(parts.asked).toBe(1), { timeout: 60_000 })
+  expect(learner().hasDue).toBe(true)
+  const due = await learner().progress.due(Day.add(Day.start(Date.now()), 1))
+  expect(due.map(({ cardId }) => cardId).sort()).toEqual(cardIds.slice(0, 3))
+  expect(await learner().progress.fetchOf(cardIds.slice(0, 5))).toBe(true)
+  expect((await learner().progress.boxesOf(cardIds)).size).toBe(5)
+
+  parts.letPass(1)
+  await vi.waitFor(() => expect(parts.asked).toBe(2), { timeout: 60_000 })
+  const countAll = async () => (await learner().progress.load()).length
+  await vi.waitFor(async () => expect(await countAll()).toBeGreaterThan(5), { timeout: 60_000 })
+  tablet.reload()
+  expect(await learner().isIncomplete()).toBe(true)
+
+  parts.letPass(Infinity)
+  await learner().synchronise()
+  expect(await learner().isIncomplete()).toBe(false)
+  expect(await countAll()).toBe(years)
+  // The last part, which the closed app had asked for, and once more with the rest.
+  expect(parts.asked).toBe(4)
+})
+
+const years = 2 * partLength + 1000
+
+/** Some cards of the topic, of which three are due, and many others. */
+const answersOfYears = ({ userId, appId }: { userId: string; appId: string }) =>
+  Array.from({ length: years }, (_, index) => {
+    const cardId = cardIds[index] ?? String(7_000_000_000_000_000 + index)
+    return CardProgress.create({
+      id: cardProgressId(userId, appId, cardId),
+      userId,
+      appId,
+      cardId,
+      boxNum: 2,
+      history: [1],
+      reviewDate: Day.add(Day.start(Date.now()), index < 3 ? -index : 100),
+      lastUpdate: Date.now(),
+    })
+  })
+
+/** Holds the requests for the progress of years until they may pass. */
+function holdParts() {
+  const { fetch } = globalThis
+  const held: (() => void)[] = []
+  const parts = {
+    asked: 0,
+    allowed: 0,
+    letPass(count: number) {
+      parts.allowed += count
+      for (const goOn of held.splice(0, count)) goOn()
+    },
+  }
+  vi.stubGlobal('fetch', async (address: string, request: RequestInit) => {
+    if (
+      /\|getCardsProgress\|(?!.*List)/.test(String(request.body)) &&
+      ++parts.asked > parts.allowed
+    )
+      await new Promise<void>(resolve => void held.push(resolve))
+    return fetch(address, request)
+  })
+  return parts
+}
