@@ -169,8 +169,13 @@ test('a page that arrives only adds its own rows to the list', async ({ page }) 
   await openKit(page)
   const list = page.locator('#people-listing app-listing')
   await list.scrollIntoViewIfNeeded()
+  const person = (id: number) => list.getByText(`Learner ${id}`, { exact: true })
   const tryAgain = list.getByRole('button', { name: 'Try Again' })
-  await expect(tryAgain).toBeVisible()
+  await expect(person(29)).toBeAttached()
+  await expect(async () => {
+    await page.locator('#people-listing').evaluate(phone => phone.scrollTo(0, phone.scrollHeight))
+    await expect(tryAgain).toBeVisible({ timeout: 500 })
+  }).toPass()
   const made = await list.evaluateHandle(async element => {
     const view = element as ListingView<{ id: number }>
     const { row } = view
@@ -183,7 +188,7 @@ test('a page that arrives only adds its own rows to the list', async ({ page }) 
     return ids.splice(0) && ids
   })
   await tryAgain.click()
-  await expect(list.getByText('Learner 16', { exact: true })).toBeAttached()
+  await expect(person(16)).toBeAttached()
   expect(await made.evaluate(ids => Math.max(...ids))).toBe(16)
 })
 

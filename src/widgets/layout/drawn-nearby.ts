@@ -21,9 +21,13 @@ const sizes = new ResizeObserver(entries => {
   }
 })
 
-function measureAgain(element: HTMLElement) {
+function forget(element: HTMLElement) {
   widths.delete(element)
   element.style.removeProperty('content-visibility')
+}
+
+function measureAgain(element: HTMLElement) {
+  forget(element)
   sizes.unobserve(element)
   sizes.observe(element)
 }
@@ -34,7 +38,7 @@ function measureAgain(element: HTMLElement) {
  * keyboard and screen readers reach it.
  */
 class DrawnNearby extends AsyncDirective {
-  private element?: Element
+  private element?: HTMLElement
 
   override render() {
     return noChange
@@ -42,12 +46,14 @@ class DrawnNearby extends AsyncDirective {
 
   override update({ element }: ElementPart) {
     if (!this.element) sizes.observe(element)
-    this.element = element
+    this.element = element as HTMLElement
     return noChange
   }
 
   protected override disconnected() {
-    sizes.unobserve(this.element!)
+    const element = this.element!
+    sizes.unobserve(element)
+    forget(element)
   }
 
   protected override reconnected() {

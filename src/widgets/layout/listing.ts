@@ -85,7 +85,8 @@ export class ListingView<T = unknown> extends LitElement {
     return repeat(
       asShown(parts),
       ({ id }) => id,
-      part => html`<div class="part" ${drawnNearby()}>
+      // The last part must grow with each page, also in a hidden tab, or else the next page would be loaded at once.
+      part => html`<div class="part" ${part === parts.at(-1) ? nothing : drawnNearby()}>
         ${repeat(asShown(part.rows), this.keyOf, ({ above, item }) =>
           guard([row, item, above, language()], () => row(item, above)),
         )}
