@@ -60,6 +60,14 @@ it('stores texts of any length and language, also beside each other in one row',
   expect(stored.map(written)).toEqual(cards.map(written))
 })
 
+it('stores what follows a text for which the memory has to grow', async () => {
+  const { learner } = await openMemoryDatabases()
+  const card = Card.create({ id: '1', backText: 'x'.repeat(20_000_000), frontText: 'the end' })
+  await learner.store(Card).save([card])
+  const [row] = await learner.query('SELECT length(backText) AS length, frontText FROM Card')
+  expect(row).toEqual({ length: 20_000_000, frontText: 'the end' })
+})
+
 it('has the tables and columns of published versions, where learners have their data', async () => {
   const published: Record<string, string> = JSON.parse(
     readFileSync(new URL('published.json', import.meta.url), 'utf8'),
