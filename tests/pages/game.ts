@@ -83,7 +83,8 @@ const topic = Topic.create({
   id: '1',
   name: 'Rivers and capitals',
   totalCardNum: cards.length,
-  childrentIds: ['10'],
+  // The service would be asked for the cards of an empty list, and there is none.
+  childrentIds: cards.length ? ['10'] : [],
   database: 2,
 })
 
@@ -93,8 +94,6 @@ useSettings(settings())
 settings().gameTypes = [game || 3]
 settings().nativeLangId = Number(options.get('language') ?? 16)
 if (options.has('dark')) Object.assign(settings(), { cardBackground: '#204060' })
-// There is no service that could have cards for an empty topic.
-if (!cards.length) practice.loadGameCards = async () => []
 if (options.has('full')) practice.save = () => Promise.reject(new Error('disk full'))
 
 /** The results by card, and the number of answers that are stored but not saved as a practice yet. */

@@ -6,9 +6,7 @@ import {
   type GameChanges,
   type GameLog,
   type Learner,
-  learntPercent,
 } from '../../../shared/learning/game-log'
-import { afterVisit, countCards } from '../../../shared/learning/topics'
 import { isAdmin } from '../../../shared/people/users'
 import {
   type Card,
@@ -16,26 +14,18 @@ import {
   KeptText,
   type MyCardData,
   type Topic,
-  type UserSetting,
 } from '../../../shared/records'
 import { SourceCode } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { currentUser, displayName } from '../../core/session'
 import { settings } from '../../core/settings'
 import { among } from '../../storage/store'
-import {
-  loadCardLists,
-  loadCardsOf,
-  loadGameCards,
-  loadLenders,
-  loadNewCardIds,
-} from '../content/cards'
+import { loadCardLists } from '../content/cards'
 import { cardParentIds, loadTopics } from '../content/topics'
-import type { CardList, MarkName } from '../learner/boxes'
+import type { CardList } from '../learner/boxes'
 import { type LearnerData, learner } from '../learner/learner'
 import { ownCardsAmong } from '../learner/own-tables'
 import { tellPractised } from '../people/activities'
-import { loadCardStatistics } from './card-statistics'
 
 /** The learner's data before a practice, and the changes made by it. */
 export interface Recorded {
@@ -50,30 +40,14 @@ function doneTasksId() {
   return `done tasks ${appId} ${userId}`
 }
 
-export type CardMarks = Readonly<Record<MarkName, boolean>>
-
-/** Everything that the games load and save, using the current learner's tables. */
+/** What the learner practises next, and what is stored while they do and afterwards. */
 export const practice = {
-  loadGameCards,
-  loadLenders,
-  loadNewCardIds,
-  loadCardsOf,
-  loadStatistics: (cards: readonly Card[]) => loadCardStatistics(cards.map(({ id }) => id!)),
-  saveSettings: (setting: UserSetting) => learner().settings.save(setting),
   loadBoxes: async (topic: Topic) => learner().boxes.sort(await loadCardLists([topic])),
 
   /** The cards for a practice of one bucket: those answered longest ago, so that all have their turn. */
   async chooseFromBucket(bucket: Bucket, boxes: readonly MyCardData[]): Promise<Id[]> {
     const ids = await learner().progress.byLastAnswer(cardIdsIn(bucket, boxes))
     return ids.slice(0, mostInPractice)
-  },
-
-  async loadMarks({ id, parentId }: Card): Promise<CardMarks> {
-    const marks = await learner().boxes.marksOfCard(id!, parentId!)
-    return {
-      bookmarked: marks.cardBookmarks.includes(id!),
-      ignored: marks.cardIgnores.includes(id!),
-    }
   },
 
   /** The cards that the learner hasn't ignored or deleted since. */
@@ -89,43 +63,6 @@ export const practice = {
       ({ database, id }) => !ignored.has(id!) && (database !== SourceCode.own || left.has(id!)),
     )
   },
-
-  async toggleMark(card: Card, mark: MarkName) {
-    const { id, parentId, database } = card
-    const isOtherTotal = await learner().boxes.toggle(mark, id!, parentId!, database)
-    if (isOtherTotal) await practice.recount(card)
-  },
-
-  /** Updates how much of a card's topic is learnt. */
-  async recount({ topicId, parentId }: Card) {
-    const { owner, progress, topics } = learner()
-    const [topic] = await loadTopics([topicId ?? parentId!])
-    if (!topic) return
-    const lists = await loadCardLists([topic])
-    const boxes = await learner().boxes.sort(lists)
-    const known = await progress.ofCards(lists.flatMap(({ cardIds }) => cardIds))
-    const percent = learntPercent(countCards(topic), boxes, known)
-    if (percent === undefined || percent === (topic.progress?.progress ?? 0)) return
-    const name = displayName()
-    const after = afterVisit(topic, { id: owner.userId, name }, owner.appId, percent)
-    await topics.save({ ...after, viewNum: topic.progress?.viewNum ?? 0 })
-  },
-
-  /** The note on this device, or else the service's. */
-  async loadNote(card: Card) {
-    const latest = practice.loadLatestNote(card)
-    return (await learner().notes.ofCard(card.id!))?.noteContent ?? latest
-  },
-
-  /** The note after changes from other devices were fetched. */
-  async loadLatestNote({ id }: Card) {
-    const { notes } = learner()
-    await notes.refresh(id!).catch(console.warn)
-    return (await notes.ofCard(id!))?.noteContent ?? ''
-  },
-
-  saveNote: ({ id, database }: Card, note: string) =>
-    learner().notes.write(id!, note, { database }),
 
   /** The last speaking and writing tasks that were started on this device, the latest at the end. */
   async loadDoneTasks(): Promise<Id[]> {

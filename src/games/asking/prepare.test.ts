@@ -5,6 +5,7 @@ import { cardsOf } from '../../../shared/questions/parts/question'
 import { Topic } from '../../../shared/records'
 import { GameType, TopicType } from '../../../shared/records/codes'
 import { beginAsGuest } from '../../core/session'
+import * as cardSource from '../../data/content/cards'
 import { mediaName } from '../../data/media/files'
 import { practice } from '../../data/study/practice'
 import { useDatabases } from '../../data/sync/databases'
@@ -21,8 +22,8 @@ const cards = [
 ]
 
 beforeEach(() => {
-  vi.spyOn(practice, 'loadGameCards').mockResolvedValue(cards.slice(1))
-  vi.spyOn(practice, 'loadLenders').mockResolvedValue(new Map([['10', cards]]))
+  vi.spyOn(cardSource, 'loadGameCards').mockResolvedValue(cards.slice(1))
+  vi.spyOn(cardSource, 'loadLenders').mockResolvedValue(new Map([['10', cards]]))
 })
 
 afterEach(() => vi.restoreAllMocks())
@@ -44,7 +45,7 @@ test('a practice has as many questions as the learner wants, new ones first', as
 })
 
 test('a passage is a practice of its own, and one card among others to study', async () => {
-  vi.spyOn(practice, 'loadGameCards').mockResolvedValue(cards)
+  vi.spyOn(cardSource, 'loadGameCards').mockResolvedValue(cards)
   expect(await prepare('practice', 5)).toMatchObject([{ kind: 'passage' }])
   const questions = await prepare('study', 5)
   expect(questions[0]).toMatchObject({ kind: 'flip', card: { id: '50' } })
@@ -53,7 +54,7 @@ test('a passage is a practice of its own, and one card among others to study', a
 test.each(['CALENDAR', 'STATISTICS'] as const)(
   'a list from the %s is one game, with its passages at the end',
   async source => {
-    vi.spyOn(practice, 'loadGameCards').mockResolvedValue(cards.slice(0, 6))
+    vi.spyOn(cardSource, 'loadGameCards').mockResolvedValue(cards.slice(0, 6))
     const questions = await prepareGame(
       { mode: 'practice', source, cardIds: new Map() },
       newUserSetting('u', false),
@@ -72,7 +73,7 @@ test('a bucket of a topic can be matched, and a review as far as its cards are f
     return questions.map(question => (question.kind === 'matching' ? cardsOf(question).length : 0))
   }
   const lists = ['1', '1', '2', '2', '3'].map((parentId, id) => card(id, { parentId }))
-  vi.spyOn(practice, 'loadGameCards').mockResolvedValue(lists)
+  vi.spyOn(cardSource, 'loadGameCards').mockResolvedValue(lists)
   expect(await ask([Topic.create({ id: '1' })])).toEqual([2, 2, 2])
   expect((await ask()).sort()).toEqual([0, 2, 2])
 })
@@ -81,7 +82,7 @@ test('reviews that come with new questions are only matched with cards of their 
   const setting = { ...newUserSetting('u', false), gameTypes: [GameType.matching] }
   const own = [1, 2, 3, 4].map(id => card(id))
   const others = [5, 6, 7].map(id => card(id, { parentId: '20', topicId: '2' }))
-  vi.spyOn(practice, 'loadGameCards').mockResolvedValue([...own, ...others])
+  vi.spyOn(cardSource, 'loadGameCards').mockResolvedValue([...own, ...others])
   const topics = [Topic.create({ id: '1' })]
   for (const seed of [1, 2, 3, 4]) {
     const game = { mode: 'practice', source: 'TOPIC', topics, cards: own } as const
@@ -95,7 +96,7 @@ test('texts to write come in turn, though nobody judges them', async () => {
   useDatabases(await openMemoryDatabases())
   beginAsGuest('guest')
   const tasks = [1, 2, 3].map(id => card(id, { type: TopicType.writing }))
-  vi.spyOn(practice, 'loadGameCards').mockResolvedValue(tasks)
+  vi.spyOn(cardSource, 'loadGameCards').mockResolvedValue(tasks)
   const begun: unknown[] = []
   for (let start = 0; start < 6; start++) {
     const [question] = await prepareGame(
@@ -116,7 +117,7 @@ test('without a network nothing is asked whose recording is not on the device', 
   vi.spyOn(mediaFiles, 'find').mockImplementation(async name =>
     name === mediaName(address) ? 'blob:here' : undefined,
   )
-  vi.spyOn(practice, 'loadGameCards').mockResolvedValue([
+  vi.spyOn(cardSource, 'loadGameCards').mockResolvedValue([
     card(1, { frontSound: 'intervals/far.mp3' }),
     card(2, { frontSound: 'intervals/here.mp3' }),
     card(3),
@@ -127,7 +128,7 @@ test('without a network nothing is asked whose recording is not on the device', 
 
 test('studying goes on with the cards that were not studied yet, then with the first ones', async () => {
   const chosen = new Map([[2, Array.from({ length: 12 }, (_, id) => String(id))]])
-  vi.spyOn(practice, 'loadGameCards').mockImplementation(async ({ cardIds }) =>
+  vi.spyOn(cardSource, 'loadGameCards').mockImplementation(async ({ cardIds }) =>
     cards.filter(({ id }) => cardIds?.get(2)?.includes(id!)),
   )
   const studied: string[] = []
@@ -150,6 +151,6 @@ test.each([
   ['a passage, which is no pair', 16, [50, 2], { kind: 'passage' }],
 ])('a link opens %s', async (_, gameType, ids, expected) => {
   const linked = ids.map(id => cards.find(card => card.id === String(id))!)
-  vi.spyOn(practice, 'loadGameCards').mockResolvedValue(linked)
+  vi.spyOn(cardSource, 'loadGameCards').mockResolvedValue(linked)
   expect(await prepareShared(new Map(), gameType)).toMatchObject(expected)
 })

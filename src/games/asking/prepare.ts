@@ -11,6 +11,7 @@ import { GameType, TopicType } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { appId } from '../../core/edition'
 import type { CardIds, GameOptions } from '../../core/places'
+import { loadGameCards } from '../../data/content/cards'
 import { practice } from '../../data/study/practice'
 import { type Asking, askCards } from './ask'
 import { findLenders } from './lenders'
@@ -35,7 +36,7 @@ export async function prepareGame(
 ): Promise<Question[]> {
   const count = questionsOf(game.cardIds ? [] : game.topics, settings)
   if (game.mode === 'study') return prepareStudy(game, count, settings, random)
-  const loaded = await practice.loadGameCards(game, count * choiceOfCards)
+  const loaded = await loadGameCards(game, count * choiceOfCards)
   const usable = await playableNow(loaded)
   const isExamTest = isTest(game)
   const ordered = isExamTest
@@ -90,7 +91,7 @@ async function prepareStudy(
     ids.toSorted((a, b) => turnOf(a) - turnOf(b)).slice(0, count * choiceOfCards)
   const nextIds = cardIds && new Map([...cardIds].map(([code, ids]) => [code, next(ids)]))
   const limit = count * choiceOfCards + turns.size
-  const loaded = await practice.loadGameCards({ ...game, cardIds: nextIds }, limit)
+  const loaded = await loadGameCards({ ...game, cardIds: nextIds }, limit)
   const cards = orderForGame(loaded.filter(isComplete), settings.studyOrder === 1, random)
   return cards
     .sort((a, b) => turnOf(a.id!) - turnOf(b.id!))
@@ -129,10 +130,7 @@ export async function prepareShared(
   cardIds: CardIds,
   gameType: number,
 ): Promise<Question | undefined> {
-  const cards = await practice.loadGameCards(
-    { mode: 'practice', source: 'SELECTED_CARDS', cardIds },
-    0,
-  )
+  const cards = await loadGameCards({ mode: 'practice', source: 'SELECTED_CARDS', cardIds }, 0)
   const [card, ...waiting] = cards
   if (!card) return undefined
   if (gameType === GameType.matching || gameType === GameType.memory) {

@@ -14,8 +14,8 @@ import { text } from '../../../shared/texts'
 import { goTo, type Place } from '../../core/places'
 import { settings } from '../../core/settings'
 import { ui } from '../../core/ui'
+import { loadGameCards } from '../../data/content/cards'
 import { learner } from '../../data/learner/learner'
-import { practice } from '../../data/study/practice'
 import { cardsToReview } from '../../data/study/reviews'
 import { isFirstVisit } from '../../data/sync/databases'
 import { network } from '../../device/network'
@@ -89,7 +89,7 @@ export const reviewsToTakeAlong = async ({ takesAlong }: Today): Promise<Card[]>
 async function shortReviews(): Promise<Card[]> {
   const cardIds = await cardsToReview(undefined, questionCount(settings()), playableNow)
   const game = { mode: 'practice', source: 'CALENDAR', cardIds } as const
-  return (await practice.loadGameCards(game, 0)).filter(card => !ownerOf(card))
+  return (await loadGameCards(game, 0)).filter(card => !ownerOf(card))
 }
 
 /**

@@ -8,7 +8,7 @@ import type { Id } from '../../../shared/records/fields'
 import { outOf, text } from '../../../shared/texts'
 import { currentUser } from '../../core/session'
 import { settings } from '../../core/settings'
-import { practice } from '../../data/study/practice'
+import { loadCardStatistics } from '../../data/study/card-facts'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import '../../widgets/controls/icon-button'
 import { swiped } from '../../widgets/layout/sideways'
@@ -51,7 +51,7 @@ export class QuestionPreview extends Dialog {
 
   private async loadStatistics() {
     const cards = this.states.flatMap(({ question }) => cardsOf(question))
-    this.statistics = await practice.loadStatistics(cards)
+    this.statistics = await loadCardStatistics(cards)
   }
 
   protected override willUpdate() {

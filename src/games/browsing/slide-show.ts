@@ -6,8 +6,8 @@ import { type Topic, UserSetting } from '../../../shared/records'
 import { outOf, text } from '../../../shared/texts'
 import { settings } from '../../core/settings'
 import { attempt } from '../../core/ui'
+import { learner } from '../../data/learner/learner'
 import { player } from '../../data/media/player'
-import { practice } from '../../data/study/practice'
 import { keepAwake } from '../../device/screen'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import '../../widgets/controls/icon-button'
@@ -149,7 +149,7 @@ export class SlideShow extends Dialog {
 
   private change(change: Partial<UserSetting>) {
     this.setting = UserSetting.copy(this.setting, change)
-    void attempt(() => practice.saveSettings(this.setting))
+    void attempt(() => learner().settings.save(this.setting))
     if (this.card?.turned) this.seen = 0
     else void this.begin()
   }

@@ -10,14 +10,14 @@ import type { Card } from '../../../shared/records'
 import { GameType } from '../../../shared/records/codes'
 import type { CardIds } from '../../core/places'
 import { settings } from '../../core/settings'
-import { practice } from '../../data/study/practice'
+import { loadGameCards } from '../../data/content/cards'
 import { type Asking, askCard } from '../asking/ask'
 import { findLenders } from '../asking/lenders'
 import { inTurns, orderForGame } from '../asking/select'
 
 /** Makes the questions of a challenge, in the format that all players receive. */
 export async function drawQuizzes(cardIds: CardIds, count: number): Promise<Quiz[]> {
-  const loaded = await practice.loadGameCards({ mode: 'practice', source: 'CHALLENGE', cardIds }, 0)
+  const loaded = await loadGameCards({ mode: 'practice', source: 'CHALLENGE', cardIds }, 0)
   const fair = loaded.filter(card => isPlayable(card) && (!isWord(card) || card.backImage))
   const drawn = inTurns(orderForGame(shuffled(fair), settings().studyOrder === 1))
   const lenders = await findLenders(drawn)

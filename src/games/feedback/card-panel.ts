@@ -5,7 +5,7 @@ import { GameType, SourceCode, TalkType } from '../../../shared/records/codes'
 import { text } from '../../../shared/texts'
 import { panels } from '../../core/panels'
 import { watchCommentCount } from '../../data/people/comment-counts'
-import { type CardMarks, practice } from '../../data/study/practice'
+import { type CardMarks, loadMarks, loadNote } from '../../data/study/card-facts'
 import '../../widgets/controls/icon-button'
 import { tell } from '../../widgets/tell'
 import { ignoreCard, toggleBookmark, writeNote } from './card-tools'
@@ -62,8 +62,8 @@ export class CardPanel implements ReactiveController {
     this.kept = nothingYet
     if (!this.isAlone) return
     const { card } = question
-    void this.keep('marks', practice.loadMarks(card))
-    void this.keep('note', practice.loadNote(card))
+    void this.keep('marks', loadMarks(card))
+    void this.keep('note', loadNote(card))
     const count = (comments: number) => this.keep('comments', comments)
     watchCommentCount(card.id!, count, this.life.signal)
   }

@@ -1,13 +1,20 @@
 import type { Card } from '../../../shared/records'
 import { text } from '../../../shared/texts'
 import { attempt, ui } from '../../core/ui'
-import { type CardMarks, practice } from '../../data/study/practice'
+import { learner } from '../../data/learner/learner'
+import {
+  type CardMarks,
+  loadLatestNote,
+  loadMarks,
+  loadNote,
+  toggleMark,
+} from '../../data/study/card-facts'
 import { fetched } from '../../frame/missing-part'
 
 /** Toggles a mark and returns the current marks. Shows a message when it fails. */
 async function toggle(card: Card, marks: CardMarks, mark: keyof CardMarks): Promise<CardMarks> {
-  const isDone = await attempt(() => practice.toggleMark(card, mark))
-  return isDone ? practice.loadMarks(card) : marks
+  const isDone = await attempt(() => toggleMark(card, mark))
+  return isDone ? loadMarks(card) : marks
 }
 
 export async function toggleBookmark(card: Card, marks: CardMarks) {
@@ -38,7 +45,7 @@ export async function bringBack(card: Card, marks: CardMarks) {
  */
 export async function writeNote(card: Card, coming: string | Promise<string>) {
   const part = await fetched(() => import('./note-dialog'))
-  if (!part) return practice.loadNote(card)
+  if (!part) return loadNote(card)
   const name = `note ${card.id}`
   const dialog = await part.keptForm(name, () => new part.NoteDialog())
   const show = (saved: string) => {
@@ -46,13 +53,15 @@ export async function writeNote(card: Card, coming: string | Promise<string>) {
   }
   void Promise.resolve(coming)
     .then(show)
-    .then(() => practice.loadLatestNote(card))
+    .then(() => loadLatestNote(card))
     .then(show)
     .catch(console.warn)
   const note = await dialog.show()
-  const isSaved = note !== undefined && (await attempt(() => practice.saveNote(card, note)))
+  const { database, id } = card
+  const save = (text: string) => learner().notes.write(id!, text, { database })
+  const isSaved = note !== undefined && (await attempt(() => save(note)))
   if (isSaved || note === undefined) part.dropForm(name)
-  if (!isSaved) return practice.loadNote(card)
+  if (!isSaved) return loadNote(card)
   ui.toast(text('noteSaved'))
   return note
 }

@@ -10,6 +10,7 @@ import { on } from '../../core/events'
 import { currentUser, userId } from '../../core/session'
 import { loadTopics } from '../../data/content/topics'
 import { learner } from '../../data/learner/learner'
+import { toggleMark } from '../../data/study/card-facts'
 import { practice } from '../../data/study/practice'
 import { useEdition } from '../../data/testing/edition'
 import { openTopic } from '../../data/testing/topic'
@@ -217,8 +218,7 @@ describe('a recorded game', () => {
   })
 
   test('counts a topic without its ignored cards, and takes no finished level away for them', async () => {
-    const ignore = (id: number) =>
-      practice.toggleMark(card(id, { parentId: '10', topicId: '1' }), 'ignored')
+    const ignore = (id: number) => toggleMark(card(id, { parentId: '10', topicId: '1' }), 'ignored')
     const percent = async () => (await loadTopics(['1']))[0]?.progress
     const five = logOf([0, 1, 2, 3, 4].map(id => [id, true]))
     await practice.record(five)
@@ -242,7 +242,7 @@ describe('a recorded game', () => {
     await practice.record({ ...five, id: newUuid() })
     await learner().owner.databases.content.store(CardData).remove('1 = 1')
     await practice.record(logOf([[0, true]]))
-    await practice.toggleMark(card(1, { parentId: '10', topicId: '1' }), 'ignored')
+    await toggleMark(card(1, { parentId: '10', topicId: '1' }), 'ignored')
     expect((await loadTopics(['1']))[0]?.progress).toMatchObject({ progress: 50, viewNum: 3 })
   })
 
@@ -264,7 +264,7 @@ describe('a recorded game', () => {
     const percent = async () => (await loadTopics(['1']))[0]?.progress?.progress
     expect(await percent()).toBe(7)
     for (const id of [1, 2, 3, 4, 5]) {
-      await practice.toggleMark(card(id, { parentId: '10', topicId: '1' }), 'ignored')
+      await toggleMark(card(id, { parentId: '10', topicId: '1' }), 'ignored')
     }
     expect(await percent()).toBe(15)
   })

@@ -11,7 +11,9 @@ import { currentUser } from '../../core/session'
 import { settings } from '../../core/settings'
 import { attempt, ui } from '../../core/ui'
 import { ads } from '../../data/ads/ads'
+import { learner } from '../../data/learner/learner'
 import { player } from '../../data/media/player'
+import { loadCardStatistics } from '../../data/study/card-facts'
 import { practice } from '../../data/study/practice'
 import { network } from '../../device/network'
 import { keepAwake } from '../../device/screen'
@@ -139,7 +141,7 @@ export class GameActivity extends Activity<'game'> {
   private async loadStatistics() {
     try {
       const questions = this.round.states.map(({ question }) => question)
-      this.statistics = await practice.loadStatistics(questions.flatMap(cardsOf))
+      this.statistics = await loadCardStatistics(questions.flatMap(cardsOf))
       this.view.statistic = this.statistics.get(this.card.id!)
     } catch (error) {
       console.warn(error)
@@ -310,7 +312,7 @@ export class GameActivity extends Activity<'game'> {
     await dialog.show()
     const after = dialog.setting
     if (after === before) return
-    await attempt(() => practice.saveSettings(after))
+    await attempt(() => learner().settings.save(after))
     const isOtherSound = after.gameWithSound !== before.gameWithSound
     const isOtherGame =
       isOtherSound ||

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { standingIn } from '../../../shared/learning/topics'
 import { Topic, TopicProgress } from '../../../shared/records'
-import { practice } from '../../data/study/practice'
+import * as cardSource from '../../data/content/cards'
 import { card } from '../../games/testing/fixtures'
 import { findTopics, nextTopic, pathOf } from './next-topic'
 
@@ -27,11 +27,11 @@ const text = () => Topic.copy(topic('Text'), { questionPracticeNum: 0 })
 
 /** The learner has answered all cards of the topics whose names begin with "Seen". */
 beforeEach(() => {
-  vi.spyOn(practice, 'loadNewCardIds').mockImplementation(
+  vi.spyOn(cardSource, 'loadNewCardIds').mockImplementation(
     async topics =>
       new Map(topics.map(({ id, name }) => [id!, name.startsWith('Seen') ? [] : ['7']])),
   )
-  vi.spyOn(practice, 'loadCardsOf').mockImplementation(async ({ name }) =>
+  vi.spyOn(cardSource, 'loadCardsOf').mockImplementation(async ({ name }) =>
     name === 'Drafts' ? [card(1, { backText: '' })] : [card(1)],
   )
 })

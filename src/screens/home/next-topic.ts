@@ -10,7 +10,7 @@ import type { Card, Topic } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
 import type { GameOptions } from '../../core/places'
 import { settings } from '../../core/settings'
-import { practice } from '../../data/study/practice'
+import { loadCardsOf, loadNewCardIds } from '../../data/content/cards'
 import { playableNow } from '../../games/asking/playable'
 import { questionsOf } from '../../games/asking/prepare'
 import { reviewsToTakeAlong, type Today } from '../../games/asking/today'
@@ -88,7 +88,7 @@ export async function nextTopic(
 ): Promise<Next | undefined> {
   const all = topicsInside(topics).filter(({ topic }) => hasLevels(topic) && isReleased(topic))
   const visited = all.filter(({ topic }) => topic.progress)
-  const known = await practice.loadNewCardIds(visited.map(({ topic }) => topic))
+  const known = await loadNewCardIds(visited.map(({ topic }) => topic))
   const candidates = all.map((found): Candidate => {
     const { progress, id, totalCardNum } = found.topic
     if (!progress) return { ...found, met: 0 }
@@ -101,7 +101,7 @@ export async function nextTopic(
   for (const { met, newIds, ...found } of inOrder(candidates)) {
     const { topic, folders } = found
     const parent = folders.at(-1) ?? root
-    const ids = newIds ?? (await practice.loadNewCardIds([topic])).get(topic.id!)
+    const ids = newIds ?? (await loadNewCardIds([topic])).get(topic.id!)
     if (!ids) return { ...found, parent }
     const cards = await loadPlayable(topic, ids, cardsToAsk(topic, met, today?.goal))
     if (!cards.length) continue
@@ -195,7 +195,7 @@ function cardsToAsk(topic: Topic, met: number, goal = 0) {
 
 async function loadPlayable(topic: Topic, ids: Id[], count: number): Promise<Card[]> {
   if (!ids.length) return []
-  const cards = await practice.loadCardsOf(topic, shuffled(ids).slice(0, count))
+  const cards = await loadCardsOf(topic, shuffled(ids).slice(0, count))
   return (await playableNow(cards)).filter(isJudged)
 }
 

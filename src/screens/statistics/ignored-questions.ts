@@ -2,7 +2,8 @@ import { html } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import type { Card } from '../../../shared/records'
 import { text } from '../../../shared/texts'
-import { practice } from '../../data/study/practice'
+import { loadGameCards } from '../../data/content/cards'
+import { loadMarks } from '../../data/study/card-facts'
 import { bringBack } from '../../games/feedback/card-tools'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import '../../widgets/signs/dots'
@@ -30,7 +31,7 @@ export class IgnoredQuestions extends Dialog {
     this.hasFailed = false
     try {
       const cardIds = pickCards(this.ignored, 0)
-      this.cards = await practice.loadGameCards(
+      this.cards = await loadGameCards(
         { mode: 'practice', source: 'STATISTICS', cardIds },
         this.ignored.length,
       )
@@ -56,8 +57,8 @@ export class IgnoredQuestions extends Dialog {
   private async openMenu(card: Card) {
     const options = [{ icon: 'show' as const, label: text('bringBack') }]
     if ((await chooseOption({ options })) === undefined) return
-    await bringBack(card, await practice.loadMarks(card))
-    const { ignored } = await practice.loadMarks(card)
+    await bringBack(card, await loadMarks(card))
+    const { ignored } = await loadMarks(card)
     if (!ignored) this.cards = this.cards?.filter(({ id }) => id !== card.id)
   }
 }

@@ -22,6 +22,7 @@ import { isLoggedIn, userId } from '../../core/session'
 import { attempt, ui, withLoading } from '../../core/ui'
 import { bringUpToDate } from '../../data/account/account'
 import { shareOwnTopic } from '../../data/content/card-sets'
+import { loadGameCards } from '../../data/content/cards'
 import { isDeleted } from '../../data/content/own'
 import {
   addOwnCard,
@@ -34,6 +35,7 @@ import {
 import { loadTopics } from '../../data/content/topics'
 import { learner } from '../../data/learner/learner'
 import { archivesOf, hasMedia } from '../../data/media/archives'
+import { loadMarks, loadNote } from '../../data/study/card-facts'
 import { practice } from '../../data/study/practice'
 import { mediaFiles } from '../../device/media-files'
 import { network } from '../../device/network'
@@ -146,7 +148,7 @@ export class TopicActivity extends Activity<'topic'> {
     if (!wanted.length) return
     for (const id of wanted) this.asked.add(id)
     try {
-      const found = await practice.loadGameCards(this.practiceOf(wanted), wanted.length)
+      const found = await loadGameCards(this.practiceOf(wanted), wanted.length)
       const byId = new Map(found.map(card => [card.id, card]))
       this.view.cards = new Map([
         ...this.view.cards,
@@ -219,7 +221,7 @@ export class TopicActivity extends Activity<'topic'> {
         label: text(bookmarks.has(card.id!) ? 'unbookmark' : 'bookmark'),
         run: () => this.toggleBookmark(card),
       },
-      { icon: 'note', label: text('note'), run: () => writeNote(card, practice.loadNote(card)) },
+      { icon: 'note', label: text('note'), run: () => writeNote(card, loadNote(card)) },
       bucket !== 'ignored' && {
         icon: 'hide',
         label: text('ignore'),
@@ -254,17 +256,17 @@ export class TopicActivity extends Activity<'topic'> {
   }
 
   private async toggleBookmark(card: Card) {
-    await toggleBookmark(card, await practice.loadMarks(card))
+    await toggleBookmark(card, await loadMarks(card))
     await this.sort()
   }
 
   private async ignore(card: Card) {
-    await ignoreCard(card, await practice.loadMarks(card))
+    await ignoreCard(card, await loadMarks(card))
     await this.sort()
   }
 
   private async bringBack(card: Card) {
-    await bringBack(card, await practice.loadMarks(card))
+    await bringBack(card, await loadMarks(card))
     await this.sort()
     if (!this.view.ids.length) await this.choose('all')
   }
