@@ -1,18 +1,10 @@
-import { laterThan } from '../../../shared/basics/merge'
 import { type Bucket, cardIdsIn, countBuckets } from '../../../shared/learning/buckets'
 import { hasExamScore } from '../../../shared/learning/exam-scores'
-import {
-  type CardDraft,
-  correctionOf,
-  languagesOf,
-  languageTag,
-  withDraft,
-} from '../../../shared/learning/own-cards'
 import { isOwn } from '../../../shared/learning/topics'
 import { studyQuestion } from '../../../shared/questions/kinds/flip'
 import { isJudged, isPlayable } from '../../../shared/questions/kinds/kinds'
-import { Card, type MyCardData, type Topic } from '../../../shared/records'
-import { TalkType, TopicStatus, TopicType } from '../../../shared/records/codes'
+import type { Card, MyCardData, Topic } from '../../../shared/records'
+import { TalkType, TopicType } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { text } from '../../../shared/texts'
 import { appId } from '../../core/edition'
@@ -21,17 +13,9 @@ import { type GameOptions, goTo, type Place } from '../../core/places'
 import { isLoggedIn, userId } from '../../core/session'
 import { attempt, ui, withLoading } from '../../core/ui'
 import { bringUpToDate } from '../../data/account/account'
-import { shareOwnTopic } from '../../data/content/card-sets'
 import { loadGameCards } from '../../data/content/cards'
 import { isDeleted } from '../../data/content/own'
-import {
-  addOwnCard,
-  changeOwnTopic,
-  deleteOwnCards,
-  deleteOwnTopic,
-  isOnlyHere,
-  saveOwnCard,
-} from '../../data/content/own-topics'
+import { isOnlyHere } from '../../data/content/own-topics'
 import { loadTopics } from '../../data/content/topics'
 import { learner } from '../../data/learner/learner'
 import { archivesOf, hasMedia } from '../../data/media/archives'
@@ -41,7 +25,6 @@ import { mediaFiles } from '../../device/media-files'
 import { network } from '../../device/network'
 import { sounds } from '../../device/sounds'
 import { Activity } from '../../frame/activity'
-import { dropForm, keptForm } from '../../frame/kept-form'
 import { practise } from '../../frame/open-topic'
 import { prepareCard } from '../../games/asking/prepare'
 import { bringBack, ignoreCard, toggleBookmark, writeNote } from '../../games/feedback/card-tools'
@@ -50,20 +33,21 @@ import { dialogStack } from '../../widgets/dialogs/dialog-stack'
 import { offerActions } from '../../widgets/dialogs/option-sheet'
 import { fill } from '../../widgets/tell'
 import { changeStudyOptions } from '../folder/study-options'
-import { TopicName } from '../folder/topic-name'
-import { CardEditor } from './card-editor'
 import { MediaDownload } from './media-download'
 import { firstPage } from './question-list'
 import { showQuestion } from './show-question'
+import { TopicEditor, type TopicScreen } from './topic-editor'
 import { TopicView } from './topic-view'
 
 /** Types of topics whose pages aren't theory. */
 const withoutTheory: readonly number[] = [TopicType.cards, TopicType.vocabulary, TopicType.own]
 
 /** Shows the learner's progress in a topic, and starts a practice of it or of one bucket. */
-export class TopicActivity extends Activity<'topic'> {
+export class TopicActivity extends Activity<'topic'> implements TopicScreen {
   readonly view = new TopicView()
 
+  /** Used only for the learner's own topics. */
+  private readonly editor = new TopicEditor(this.topic, this)
   private readonly asked = new Set<Id>()
   private boxes: readonly MyCardData[] = []
 
@@ -92,7 +76,7 @@ export class TopicActivity extends Activity<'topic'> {
     this.when('theory', () => this.read())
     this.when('options', () => changeStudyOptions({ isTest: this.view.isTest }))
     this.when('edit', () => this.changeTopic())
-    this.when('add-card', () => this.addCards())
+    this.when('add-card', () => this.editor.addCards())
     this.when('upload', () => this.upload())
     this.when('download', () => this.download())
     this.onOtherData()
@@ -245,12 +229,12 @@ export class TopicActivity extends Activity<'topic'> {
         label: text('reportIssues'),
         run: () => panels.report(card.id!),
       },
-      isMine && { icon: 'edit', label: text('edit'), run: () => this.editCard(card) },
+      isMine && { icon: 'edit', label: text('edit'), run: () => this.editor.correctCard(card) },
       isMine && {
         icon: 'delete',
         label: text('delete'),
         danger: true,
-        run: () => this.deleteCard(card),
+        run: () => this.editor.deleteCard(card),
       },
     ])
   }
@@ -271,118 +255,6 @@ export class TopicActivity extends Activity<'topic'> {
     if (!this.view.ids.length) await this.choose('all')
   }
 
-  private async addCards() {
-    const editor = await keptForm(`new card ${this.topic.id}`, () =>
-      fill(new CardEditor(), { repeats: true }),
-    )
-    if (this.signal.aborted) return
-    editor.save = draft => this.addCard(draft)
-    await editor.show()
-    await withLoading(() => editor.saving)
-  }
-
-  private addCard(draft: CardDraft) {
-    return attempt(async () => {
-      const card = await addOwnCard(this.topic, withDraft(Card.create(), draft))
-      ui.toast(text('successfullyDone'))
-      await this.loadCards([card.id!])
-      await this.sort()
-    })
-  }
-
-  private async editCard(card: Card) {
-    let saved = correctionOf(card)
-    const save = (draft: CardDraft) =>
-      attempt(async () => {
-        const lastUpdate = laterThan(card.lastUpdate)
-        await saveOwnCard(this.topic, Card.copy(withDraft(card, draft), { lastUpdate }))
-        saved = draft
-        await this.loadCards([card.id!], true)
-      })
-    const name = `card ${card.id}`
-    const editor = await keptForm(name, () =>
-      fill(new CardEditor(), { heading: text('editCard'), draft: saved }),
-    )
-    if (this.signal.aborted) return
-    editor.save = save
-    editor.draft = correctionOf(card, editor.draft)
-    const buttons = [text('keepEditing'), text('discard')]
-    do await editor.show()
-    while (
-      !this.signal.aborted &&
-      JSON.stringify(editor.draft) !== JSON.stringify(saved) &&
-      (await ui.ask({ title: text('editCard'), text: text('changesNotSaved'), buttons })) !== 1
-    )
-    if (!this.signal.aborted) dropForm(name)
-  }
-
-  private async deleteCard(card: Card) {
-    if (!(await this.agreesTo(text('deleteCard')))) return
-    await attempt(async () => {
-      await deleteOwnCards([card])
-      await this.sort()
-    })
-  }
-
-  private async agreesTo(question: string) {
-    const buttons = [text('delete'), text('cancel')]
-    return (await ui.ask({ title: text('delete'), text: question, buttons })) === 0
-  }
-
-  private changeTopic() {
-    const { counts, isLocal } = this.view
-    const { name, status } = this.topic
-    const canShare =
-      isLoggedIn() && !isLocal && Boolean(counts?.all) && status !== TopicStatus.waiting
-    return offerActions(
-      [
-        { icon: 'edit', label: text('nameAndLanguages'), run: () => this.rename() },
-        canShare && { icon: 'share', label: text('shareWithAll'), run: () => this.share() },
-        { icon: 'delete', label: text('delete'), danger: true, run: () => this.deleteTopic() },
-      ],
-      name,
-    )
-  }
-
-  private async share() {
-    await attempt(async () => {
-      await shareOwnTopic(this.topic)
-      this.topic.status = TopicStatus.waiting
-      ui.toast(text('sharedWithAll'))
-    })
-  }
-
-  private async deleteTopic() {
-    if (!(await this.agreesTo(text('deleteTopic', this.topic.name)))) return
-    const isDone = await attempt(() => deleteOwnTopic(this.topic))
-    if (isDone) this.leave()
-  }
-
-  private leave() {
-    if (!this.signal.aborted) this.onBack()
-  }
-
-  private async rename() {
-    const { topic, view } = this
-    const [card] = [...view.cards.values()].filter(card => card !== undefined)
-    const before = languagesOf(topic, card)
-    const dialog = fill(new TopicName(), {
-      heading: text('edit'),
-      name: topic.name,
-      languages: before,
-    })
-    const named = await dialog.show()
-    if (!named) return
-    const isSpokenAnew = languageTag(named.languages) !== languageTag(before)
-    const isRenamed = named.name !== topic.name
-    if (!isRenamed && !isSpokenAnew) return
-    const change = {
-      name: isRenamed ? named.name : undefined,
-      languages: isSpokenAnew ? named.languages : undefined,
-    }
-    await attempt(async () => this.reopen(await changeOwnTopic(topic, change)))
-  }
-
   /** Looks for changes that are still to be sent. They are sent in time, or when the learner taps the button. */
   private async findWaiting() {
     this.view.isLocal = isLoggedIn() && (await isOnlyHere(this.topic))
@@ -397,8 +269,23 @@ export class TopicActivity extends Activity<'topic'> {
     })
   }
 
+  private changeTopic() {
+    const { cards, counts, isLocal } = this.view
+    const card = [...cards.values()].find(card => card !== undefined)
+    return this.editor.changeTopic(card, !isLocal && Boolean(counts?.all))
+  }
+
+  async update(cardIds: readonly Id[]) {
+    await this.loadCards(cardIds, true)
+    await this.sort()
+  }
+
   /** Replaces the topic, also for screens that come back to this one. */
-  private reopen(topic: Topic) {
+  reopen(topic: Topic) {
     if (!this.signal.aborted) goTo({ ...this.place, topic })
+  }
+
+  leave() {
+    if (!this.signal.aborted) this.onBack()
   }
 }
