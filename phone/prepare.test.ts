@@ -11,6 +11,7 @@ import {
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
+import { languageCodes } from '../shared/texts'
 
 const folder = mkdtempSync(join(tmpdir(), 'phone-'))
 afterAll(() => rmSync(folder, { recursive: true }))
@@ -86,7 +87,7 @@ test('the projects for phones are those of the edition, and know its links, vers
   expect(project.match(/GoogleService-Info\.plist in Resources \*\/,/g)).toHaveLength(1)
   expect(project.match(/PrivacyInfo\.xcprivacy in Resources \*\/,/g)).toHaveLength(1)
   expect(project.match(/InfoPlist\.xcstrings in Resources \*\/,/g)).toHaveLength(1)
-  expect(project).toMatch(/knownRegions = \(en, fr, vi, Base, \);/)
+  expect(project).toContain(`knownRegions = (${languageCodes.join(', ')}, Base, );`)
   expect(project.match(/CURRENT_PROJECT_VERSION = 10106;/g)).toHaveLength(2)
   expect(project).not.toMatch(/IPHONEOS_DEPLOYMENT_TARGET = (?!16\.4;)/)
   expect(project.match(/CODE_SIGN_ENTITLEMENTS = App\/App\.entitlements;$/gm)).toHaveLength(2)
