@@ -1,6 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { general } from '../shared/editions/general'
-import { listening } from '../shared/editions/listening'
+import * as editions from '../shared/editions/editions'
 import type { Topic } from '../shared/records'
 import { GameType } from '../shared/records/codes'
 import { beginAsGuest } from '../src/core/session'
@@ -47,7 +46,7 @@ async function guess(topic: Topic, gameType: number) {
   return guesser.best
 }
 
-test.each(Object.entries({ general, listening }))(
+test.each(Object.entries(editions))(
   'the answers can not be guessed in the %s edition',
   async (_, edition) => {
     restore = useEdition(edition)

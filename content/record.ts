@@ -1,7 +1,6 @@
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { general } from '../shared/editions/general'
-import { listening } from '../shared/editions/listening'
+import * as editions from '../shared/editions/editions'
 import { editionFolder, readFiles, writeFile } from './files/files'
 import { SourceError } from './files/mistakes'
 import { record } from './files/voice'
@@ -13,7 +12,7 @@ import { type Speech, speechByPath, unusedSpeech } from './reading/speech'
 const [word] = process.argv.slice(2)
 
 try {
-  for (const edition of [general, listening]) {
+  for (const edition of Object.values(editions)) {
     const folder = editionFolder(edition)
     const files = readFiles(folder)
     const speech = speechByPath(readContent(files), files)

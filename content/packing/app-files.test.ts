@@ -3,8 +3,7 @@ import { unzipSync } from 'fflate'
 import { beforeAll, expect, test } from 'vitest'
 import { wordSound } from '../../shared/basics/media'
 import { EditionConfig } from '../../shared/editions/config'
-import { general } from '../../shared/editions/general'
-import { listening } from '../../shared/editions/listening'
+import * as editions from '../../shared/editions/editions'
 import { spokenText } from '../../shared/learning/cards'
 import { speechPath } from '../../shared/learning/speech'
 import { lookOf } from '../../shared/learning/topic-look'
@@ -58,7 +57,7 @@ test('the same source gives the same files', () => {
   for (const [file, bytes] of packed) expect(again.get(file)!.equals(bytes), file).toBe(true)
 })
 
-test.each([general, listening])('$appName has no bad style, and loses no progress', edition => {
+test.each(Object.values(editions))('$appName has no bad style, and loses no progress', edition => {
   const { warnings } = readContent(readFiles(editionFolder(edition)))
   expect(warnings).toEqual([])
 })
@@ -126,7 +125,7 @@ test('recordings lie where their cards look for them, and in the archive of thei
 })
 
 test('what is heard has a recording where the app looks for it, and in an archive', () => {
-  const exam = readFiles(editionFolder(listening))
+  const exam = readFiles(editionFolder(editions.listening))
   const content = readContent(exam)
   const media = new Map([...makeMedia(content, exam), ...makeWordMedia(files, true)])
   const archives = new Map(

@@ -1,17 +1,11 @@
 import type { Id } from '../records/fields'
-import type { Edition } from './edition'
-import { general } from './general'
-import { listening } from './listening'
+import { edition } from './chosen'
 
 /** Set when the app is built; empty when the code runs in Node. */
 export const buildSettings: Record<string, string | undefined> = import.meta.env ?? {}
 
-/** The name of the edition, set when the app is built. */
-declare const __EDITION__: string
-const name = typeof __EDITION__ === 'undefined' ? globalThis.process?.env.EDITION : __EDITION__
-
 export const EditionConfig = {
-  ...(name === 'listening' ? listening : (general as Edition)),
+  ...edition,
   productFamily: 'learning',
   /** The id for the analytics; while it is empty, nothing is sent. */
   trackerId: buildSettings.VITE_TRACKER_ID ?? '',
