@@ -41,6 +41,6 @@ export default defineConfig({
     license: { fileName: 'licences.md' },
     rolldownOptions,
   },
-  worker: { format: 'es', rolldownOptions },
+  worker: { format: 'es', rolldownOptions, plugins: () => [switches()] },
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
 })

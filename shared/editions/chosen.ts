@@ -12,7 +12,7 @@ export const editionName =
     ? known(globalThis.process?.env.EDITION || 'general')
     : __EDITION__
 export const edition: Edition =
-  // biome-ignore lint/performance/noDynamicNamespaceImportAccess: the build inserts the name, and leaves out the others.
+  // biome-ignore lint/performance/noDynamicNamespaceImportAccess: the build knows the name, and leaves out the others
   editions[typeof __EDITION__ === 'undefined' ? editionName : __EDITION__]
 
 /** Each edition has its own output folder, so that several can be deployed. */

@@ -4,12 +4,11 @@ import { edition } from './chosen'
 /** Set when the app is built; empty when the code runs in Node. */
 export const buildSettings: Record<string, string | undefined> = import.meta.env ?? {}
 
-export const EditionConfig = {
-  ...edition,
-  productFamily: 'learning',
-  /** The id for the analytics; while it is empty, nothing is sent. */
-  trackerId: buildSettings.VITE_TRACKER_ID ?? '',
-}
+/**
+ * The edition's switches, which the build replaces by their values. It finds them where they are written like
+ * `EditionConfig.appId`. Tests change this copy.
+ */
+export const EditionConfig = /* @__PURE__ */ Object.assign({}, edition)
 
 const listeningApps = new Set<Id>([
   '6307075185442816',

@@ -4,11 +4,25 @@ import type { Edition } from './edition'
 export const general: Edition = {
   appId: '4782475343560704',
   appName: 'VEK',
-  contentFolder: 'source',
   androidPackage: 'com.tavrin.vek',
   iosStoreId: '',
-  appMode: 'exam',
+  productFamily: 'learning',
+
+  contentFolder: 'source',
+  introductionId: '7844842743719963',
   nestsContent: true,
   hasFixedTopics: true,
-  introductionId: '7844842743719963',
+
+  appMode: 'exam',
+  hasExamScore: false,
+  examTips: undefined,
+
+  letsChooseCount: true,
+  mixesByLevel: true,
+  announcesRepeats: true,
+  showsLevels: true,
+  separatesLanguages: true,
+  listsComingTopics: false,
+  listsVideos: false,
+  hasTutorial: true,
 }

@@ -1,17 +1,28 @@
 import type { Edition } from './edition'
-import { examScores } from './exam-scores.ts'
 
 /** An English exam with a score; half of it is listening. */
 export const listening: Edition = {
   appId: '5702387421413376',
   appName: 'VEK English',
-  contentFolder: 'listening',
   androidPackage: 'com.tavrin.vek.english',
   iosStoreId: '',
-  appMode: 'language',
+  productFamily: 'learning',
+
+  contentFolder: 'listening',
+  introductionId: undefined,
   nestsContent: false,
   hasFixedTopics: false,
-  exam: {
-    scores: examScores,
-  },
+
+  appMode: 'language',
+  hasExamScore: true,
+  examTips: 'toeic',
+
+  letsChooseCount: false,
+  mixesByLevel: false,
+  announcesRepeats: false,
+  showsLevels: false,
+  separatesLanguages: false,
+  listsComingTopics: true,
+  listsVideos: true,
+  hasTutorial: false,
 }

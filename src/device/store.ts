@@ -4,12 +4,12 @@ import { isPhoneApp, platform } from './platform'
 import { preferences } from './preferences'
 import { sharing } from './share'
 
-const { androidPackage, appName, iosStoreId } = EditionConfig
-
 /** The app's page in the device's store; empty if there is none. */
 export function storeUrl() {
-  if (platform() === 'android') return `market://details?id=${androidPackage}`
-  return platform() === 'ios' && iosStoreId ? storePageUrl(iosStoreId, 0) : ''
+  if (platform() === 'android') return `market://details?id=${EditionConfig.androidPackage}`
+  return platform() === 'ios' && EditionConfig.iosStoreId
+    ? storePageUrl(EditionConfig.iosStoreId, 0)
+    : ''
 }
 
 /** Updates the app: phones open the store, browsers load the new version. */
@@ -44,13 +44,15 @@ export async function rateApp() {
 /** The address to share with friends: the web app, or the phone app's page in the store. */
 export function publicUrl() {
   if (!isPhoneApp()) return location.origin
-  const isIos = platform() === 'ios' && iosStoreId !== ''
-  return isIos ? storePageUrl(iosStoreId, 0) : storePageUrl(androidPackage, 1)
+  const isIos = platform() === 'ios' && EditionConfig.iosStoreId !== ''
+  return isIos
+    ? storePageUrl(EditionConfig.iosStoreId, 0)
+    : storePageUrl(EditionConfig.androidPackage, 1)
 }
 
 export async function shareApp() {
-  const message = text('shareAppMessage', appName)
-  await sharing.share({ title: appName, text: message, url: publicUrl() })
+  const message = text('shareAppMessage', EditionConfig.appName)
+  await sharing.share({ title: EditionConfig.appName, text: message, url: publicUrl() })
   await preferences.set('inviteFacebook', 'true')
 }
 

@@ -42,7 +42,7 @@ export function menuItems(): MenuItem[][] {
     [
       { icon: 'feedback', label: text('feedback'), open: panels.feedback },
       { icon: 'settings', label: text('setting'), open: place('settings') },
-      ...only(EditionConfig.nestsContent, {
+      ...only(EditionConfig.hasTutorial, {
         icon: 'help',
         label: text('tutorial'),
         open: place('tutorial'),

@@ -69,6 +69,6 @@ export interface Mix {
    * asked with any kind.
    */
   readonly levels: readonly number[]
-  /** In editions with exam topics, only the kinds with this flag are used for cards below that level. */
-  readonly isForExams?: boolean
+  /** Where the levels don't matter, only the kinds with this flag are used for these cards. */
+  readonly atAnyLevel?: boolean
 }

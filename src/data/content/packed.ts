@@ -72,9 +72,9 @@ const open = (topics: readonly Topic[], isShownToo = (_topic: Topic) => false) =
     .map(translateTab)
     .map(asVocabulary)
 
-/** Where topics aren't nested, those that are still being prepared are listed too. A tap on them says so. */
+/** Some editions also list topics that are still being prepared. A tap on them says so. */
 function isListed({ status }: Topic) {
-  if (!EditionConfig.nestsContent) return status !== deleted && status !== draft
+  if (EditionConfig.listsComingTopics) return status !== deleted && status !== draft
   return status === published || (status === forAdministrators && isAdmin(currentUser()))
 }
 

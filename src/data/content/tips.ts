@@ -14,16 +14,12 @@ const markup: Readonly<Record<string, (line: string) => string>> = {
   '>': address => `<p><a href="${address}" target="_blank" rel="noopener">${address}</a></p>`,
 }
 
-/** The editions for exams with advice. */
-const toeicAppId = '5702387421413376'
-const ieltsAppId = '6307075185442816'
-
 /** The advice for the exam that the edition prepares for, by topic id. */
 async function loadTips(): Promise<Readonly<Record<Id, string>>> {
-  if (EditionConfig.appId === toeicAppId) {
+  if (EditionConfig.examTips === 'toeic') {
     return (await import('./toeic-tips')).toeicTips
   }
-  if (EditionConfig.appId === ieltsAppId) {
+  if (EditionConfig.examTips === 'ielts') {
     return (await import('./ielts-tips')).ieltsTips
   }
   return {}

@@ -73,13 +73,13 @@ describe('the topic tree', () => {
     expect((await loadChildTopics(root!)).map(({ id }) => id)).toContain('6')
   })
 
-  it('lists what is still being prepared where topics are not nested, but asks nothing of it', async () => {
-    EditionConfig.nestsContent = false
+  it('lists what is still being prepared in some editions, but asks nothing of it', async () => {
+    EditionConfig.listsComingTopics = true
     const ids = [-1, 0, 1, 2, 3, 4].map(status => `${status + 10}`)
     await save(topic('1', appId()), ...ids.map(id => leaf(id, '1', 9, Number(id) - 10)))
     const [root] = await loadTopics(['1'])
     expect(root!.childrentTopics.map(({ id }) => id)).toEqual(['11', '12', '13', '14'])
-    EditionConfig.nestsContent = true
+    EditionConfig.listsComingTopics = false
     expect(cardParentIds(root!)).toEqual(['11', '12', '14'])
     expect((await loadChildTopics(root!)).map(({ id }) => id)).toEqual(['11'])
   })
@@ -94,10 +94,10 @@ describe('the topic tree', () => {
       ['1', '4'],
       ['4', '1'],
     ])
-    EditionConfig.nestsContent = false
+    EditionConfig.listsComingTopics = true
     await save(leaf('2', '9', 5, 2), leaf('3', '9', 5, 3))
     expect(await shown([])).toEqual(['1', '4'])
-    EditionConfig.nestsContent = true
+    EditionConfig.listsComingTopics = false
   })
 
   it('ends where it leads back to itself', async () => {

@@ -31,7 +31,9 @@ export async function loadRootTopics(): Promise<Topic[]> {
   if (packagesOf(roots).length) await addChildren(roots)
   await addProgress(roots)
   refreshTopics(edition)
-  const shown = EditionConfig.nestsContent ? forLanguage(roots, settings().nativeLangId) : roots
+  const shown = EditionConfig.separatesLanguages
+    ? forLanguage(roots, settings().nativeLangId)
+    : roots
   return shown.sort(byPriority)
 }
 

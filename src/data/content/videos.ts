@@ -7,9 +7,9 @@ import { ask } from '../../remote'
 /** What the service said in this run; nothing stands for topics without a video. */
 const known = new Map<Id, VideoScenario | undefined>()
 
-/** Lists of topics only show which ones have a video in editions without nested topics. */
+/** Only some editions show in lists of topics which ones have a video. */
 export async function addVideosToList(topics: readonly Topic[]): Promise<void> {
-  if (!EditionConfig.nestsContent) await addVideos(topics)
+  if (EditionConfig.listsVideos) await addVideos(topics)
 }
 
 /** Gives topics to read the videos that the service has for them. Without it they stay as they are. */

@@ -5,10 +5,10 @@ import { chooseAppId } from '../../core/edition'
 /** Switches to another edition until the returned function is called. */
 export function useEdition(edition: Edition) {
   const before = { ...EditionConfig }
-  Object.assign(EditionConfig, { exam: undefined }, edition)
+  Object.assign(EditionConfig, edition)
   chooseAppId(edition.appId)
   return () => {
-    Object.assign(EditionConfig, { exam: undefined }, before)
+    Object.assign(EditionConfig, before)
     chooseAppId(before.appId)
   }
 }

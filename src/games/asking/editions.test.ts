@@ -52,8 +52,9 @@ afterEach(() => {
   restore()
 })
 
-async function enter(edition: Edition) {
-  restore = useEdition(edition)
+async function enter(edition: Edition, switched: Partial<Edition> = {}) {
+  restore = useEdition({ ...edition, ...switched })
+  vi.mocked(ask).mockClear()
   useSettings()
   useDatabases(await openMemoryDatabases(packed.get(edition)!))
   beginAsGuest('guest')
@@ -86,7 +87,9 @@ function askWord(gameType: number) {
 const frontsOf = (questions: ReturnType<typeof askWord>) =>
   questions.flatMap(question => ('front' in question ? question.front : []))
 
-test.each<[string, string, () => unknown, inGeneral: unknown, inListening: unknown]>([
+test.each<
+  [keyof Edition | 'content', string, () => unknown, inGeneral: unknown, inListening: unknown]
+>([
   [
     'appMode',
     'asks some words by their sound alone',
@@ -108,23 +111,23 @@ test.each<[string, string, () => unknown, inGeneral: unknown, inListening: unkno
     'answer 1',
     'question 1',
   ],
-  ['exam', 'has a score', () => scoreTable(appId()).size > 0, false, true],
+  ['hasExamScore', 'has a score', () => scoreTable(appId()).size > 0, false, true],
   [
-    'exam',
+    'examTips',
     'has advice for its topics',
     async () => (await tipsPage('5676619362467840')) !== undefined,
     false,
     true,
   ],
   [
-    'exam',
+    'content',
     'asks what is heard in a row with other questions',
     async () => (await firstGame()).some(question => 'front' in question && question.front.isHeard),
     false,
     true,
   ],
   [
-    'exam',
+    'hasExamScore',
     'asks its questions as they are, whatever games were chosen',
     async () => {
       settings().gameTypes = [GameType.statement]
@@ -134,7 +137,7 @@ test.each<[string, string, () => unknown, inGeneral: unknown, inListening: unkno
     false,
   ],
   [
-    'nestsContent',
+    'letsChooseCount',
     'leaves the number of questions to the topic',
     async () => {
       settings().numberQuestion = 5
@@ -169,7 +172,7 @@ test.each<[string, string, () => unknown, inGeneral: unknown, inListening: unkno
     ['2', '1'],
   ],
   [
-    'nestsContent',
+    'separatesLanguages',
     'shows of several languages the learner’s root alone',
     async () => {
       const roots = [16, 21].map(languageId =>
@@ -202,13 +205,13 @@ test.each<[string, string, () => unknown, inGeneral: unknown, inListening: unkno
     ['getCourses', 'getNewsSince', 'getCourseCategories'],
   ],
   [
-    'the content',
+    'content',
     'comes in packages of which one is studied',
     async () => packagesOf(await loadRootTopics()).map(({ name }) => name),
     [],
     ['Listening', 'Reading', 'Words'],
   ],
-])('%s decides whether the app %s', async (_switch, _what, look, inGeneral, inListening) => {
+])('%s decides whether the app %s', async (name, _what, look, inGeneral, inListening) => {
   const seen: unknown[] = []
   for (const edition of Object.values(editions)) {
     await enter(edition)
@@ -216,12 +219,15 @@ test.each<[string, string, () => unknown, inGeneral: unknown, inListening: unkno
     restore()
   }
   expect(seen).toEqual([inGeneral, inListening])
+  if (name === 'content' || typeof general[name] !== 'boolean') return
+  await enter(listening, { [name]: general[name] })
+  expect(await look(), 'with this switch alone').toEqual(inGeneral)
 })
 
 test('each exam has advice for its own topics', async () => {
   const photographs = '5676619362467840'
   const [speaking, writing] = ['5744850527846400', '6225774658977792']
-  restore = useEdition({ ...listening, appId: '6307075185442816' })
+  restore = useEdition({ ...listening, examTips: 'ielts' })
   expect(await tipsPage(speaking)).toContain('IELTS Speaking</b>')
   expect(await tipsPage(writing)).toContain('<p>♦ an introduction')
   expect(await tipsPage(photographs)).toBeUndefined()

@@ -17,8 +17,8 @@ test.each([
   expect(given(level, allowed)).toEqual(new Set(expected))
 })
 
-test('editions with exam topics ask by choice and in writing until a card is known well', () => {
-  vi.spyOn(EditionConfig, 'nestsContent', 'get').mockReturnValue(false)
+test('some editions only ask by choice and in writing until a card is known well', () => {
+  vi.spyOn(EditionConfig, 'mixesByLevel', 'get').mockReturnValue(false)
   expect(given(1, [6, 4, 3])).toEqual(new Set([4, 3]))
   expect(given(5, [6])).toEqual(new Set([6]))
 })

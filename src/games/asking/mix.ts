@@ -24,7 +24,7 @@ export const isSameMix = (one: Chosen, other: Chosen) =>
 const suits = ({ mix }: Kind, level: number) =>
   mix !== undefined &&
   level < wellKnown &&
-  (EditionConfig.nestsContent ? mix.levels.includes(level) : mix.isForExams)
+  (EditionConfig.mixesByLevel ? mix.levels.includes(level) : mix.atAnyLevel)
 
 /** Chooses at random how a card is asked, from the allowed game types. */
 export function chooseKind(

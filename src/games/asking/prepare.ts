@@ -62,10 +62,10 @@ const isMixed = ({ cardIds, topics = [] }: GameOptions, cards: readonly Card[]) 
     ? cards.some(({ topicId }) => !topics.some(({ id }) => id === topicId))
     : cardIds !== undefined
 
-/** The number of questions in a game. In editions with exam topics, a topic can set it. */
+/** The number of questions in a game. In some editions, a topic can set it. */
 export function questionsOf(topics: readonly Topic[] = [], settings: UserSetting) {
   const [topic] = topics
-  const isUpToTopic = !EditionConfig.nestsContent && topic && topics.length === 1
+  const isUpToTopic = !EditionConfig.letsChooseCount && topic && topics.length === 1
   return (isUpToTopic && topic.questionPracticeNum) || questionCount(settings)
 }
 

@@ -52,7 +52,10 @@ async function sendFeedback(message: string, email: string) {
     `Model: ${model}`,
   ]
   const whole = [message, ...about].join('<br>')
-  const { appName } = EditionConfig
-  await call('sendFeedBackAboutApp', { text: whole, appName, email }, { loading: false })
+  await call(
+    'sendFeedBackAboutApp',
+    { text: whole, appName: EditionConfig.appName, email },
+    { loading: false },
+  )
   await preferences.set('feedbackApp', 'true')
 }

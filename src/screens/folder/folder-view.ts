@@ -46,7 +46,7 @@ export class FolderView extends View {
     return html`<section class="whole">
       <app-topic-picture .topic=${folder} ?crowned=${percent === 100}></app-topic-picture>
       <p>${
-        EditionConfig.nestsContent
+        EditionConfig.showsLevels
           ? html`<strong>${outOf(reached, levels)}</strong> ${text('levels')}`
           : html`<strong>${text('percent', percent)}</strong>`
       }</p>

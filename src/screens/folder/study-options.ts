@@ -37,7 +37,7 @@ export class StudyOptions extends Dialog {
     return html`
       ${this.hasGames ? gameChoice(setting, this.change) : nothing}
       ${
-        EditionConfig.nestsContent
+        EditionConfig.letsChooseCount
           ? html`<app-list-item
         heading=${text('numberOfQuestions')}
         text=${text('forEachPractice')}

@@ -54,7 +54,7 @@ export class GameSettings extends Dialog {
     return html`
       ${this.hasGames ? gameChoice(setting, this.change) : nothing}
       ${
-        EditionConfig.nestsContent
+        EditionConfig.letsChooseCount
           ? this.select(
               html`${text('numberOfQuestions')}<small>${text('forEachPractice')}</small>`,
               questionCounts.map(count => [count, String(count)] as const),

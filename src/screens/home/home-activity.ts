@@ -58,7 +58,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
 
   /** Marks the menu as long as the tutorial is new. */
   private async pointToTutorial() {
-    if (!EditionConfig.nestsContent) return
+    if (!EditionConfig.hasTutorial) return
     this.view.menuHasNews = await isTutorialNew()
   }
 

@@ -38,7 +38,7 @@ const icons: Record<number, IconName> = {
 /** Whether the edition has an exam score, vocabulary or updates of topics on its home screen. */
 export const hasExtras =
   EditionConfig.appMode === 'language' ||
-  EditionConfig.exam !== undefined ||
+  EditionConfig.hasExamScore ||
   !EditionConfig.hasFixedTopics
 
 /** For folders that have no picture of their own, beside others that do. */
@@ -107,7 +107,7 @@ export class HomeView extends PagedView {
 
   /** Exams leave the space to the name of the chosen content. The menu has challenges, too. */
   private challengeButton() {
-    return EditionConfig.exam
+    return EditionConfig.hasExamScore
       ? nothing
       : html`<app-icon-button
           icon="challenge"

@@ -149,8 +149,7 @@ function inOrder(candidates: readonly Candidate[]): Candidate[] {
 /** Subjects with a lower number have their turn earlier. */
 function subjectTurns(candidates: readonly Candidate[]): Map<Topic, number> {
   const turns = metIn(candidates, subjectOf)
-  const { introductionId } = EditionConfig
-  const introduction = [...turns.keys()].find(({ id }) => id === introductionId)
+  const introduction = [...turns.keys()].find(({ id }) => id === EditionConfig.introductionId)
   if (introduction) turns.set(introduction, -1)
   return turns
 }

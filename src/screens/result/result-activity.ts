@@ -114,7 +114,7 @@ export class ResultActivity extends Activity<'result'> {
     const { totalCardNum, progress, name } = topic
     if (!progress) return { name, title: '', percent: 0 }
     const percent = Math.min(progress.progress ?? 0, 100)
-    if (!EditionConfig.nestsContent) return { name, title: '', percent }
+    if (!EditionConfig.showsLevels) return { name, title: '', percent }
     const level = reachedLevels(totalCardNum, percent)
     const levels = levelCount(totalCardNum)
     const { levelBefore } = this.place

@@ -344,7 +344,7 @@ export class TopicItem extends LitElement {
 
 function amountOf(topic: Topic) {
   const { levels, reached } = standingIn(topic)
-  if (EditionConfig.nestsContent && levels) return `${outOf(reached, levels)} ${text('levels')}`
+  if (EditionConfig.showsLevels && levels) return `${outOf(reached, levels)} ${text('levels')}`
   const count = topic.allCardNum || countCards(topic)
   // The content of the vocabulary isn't loaded before it is opened.
   return count || isOwn(topic) ? text('questionCount', count) : ''
