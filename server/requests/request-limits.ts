@@ -1,5 +1,5 @@
 import type { ArgumentsOf, MethodName } from '../../shared/wire/methods'
-import { type Request, readRequest } from '../../shared/wire/wire'
+import { mostIds, type Request, readRequest } from '../../shared/wire/wire'
 import { maxDepth } from '../../shared/wire/writer'
 import { Refused } from '../basics/refused'
 import { type Caller, needsAccount } from '../callers/caller'
@@ -14,8 +14,6 @@ const maxLengthForLearners = 2 * 1024 * 1024
 /** Some letters take three bytes. */
 const bytesPerLetter = 3
 export const maxBytes = bytesPerLetter * maxLengthForLearners
-/** The most ids in a request: more than an edition has cards, and than anybody has friends. */
-const maxIds = 3000
 /** Twice what the app sends at a time. */
 const maxRecords = 1000
 /** As `weigh` measures it. */
@@ -71,7 +69,7 @@ function limitPage({ maxPageLength }: Method, args: ArgumentsOf<MethodName>) {
 function isTooLong(value: unknown) {
   const list = value instanceof Map ? [...value.values()] : value
   if (!Array.isArray(list)) return false
-  return list.length > (typeof list[0] === 'object' ? maxRecords : maxIds)
+  return list.length > (typeof list[0] === 'object' ? maxRecords : mostIds)
 }
 
 /**

@@ -36,6 +36,9 @@ export const fieldsHeader = 'X-Fields'
 /** Longer messages are rejected without parsing, in both directions. */
 export const maxLength = 32 * 1024 * 1024
 
+/** The most ids in a request: more than an edition has cards, and than anybody has friends. */
+export const mostIds = 3000
+
 /** A reply with at least so many changed rows may be only the first part of them. */
 export const partLength = 5000
 

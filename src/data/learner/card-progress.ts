@@ -3,6 +3,7 @@ import { cardProgressId, scheduleReview, withReviewDate } from '../../../shared/
 import { CardProgress } from '../../../shared/records'
 import { SourceCode } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
+import { mostIds } from '../../../shared/wire/wire'
 import { settings } from '../../core/settings'
 import { type Argument, among } from '../../storage/store'
 import type { Owner } from '../sync/owner'
@@ -55,8 +56,12 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
   async fetchOf(cardIds: readonly Id[]): Promise<boolean> {
     const { ask, appId, hasAccount, userId } = this.owner
     if (!hasAccount || !cardIds.length || (await this.isKnown())) return false
-    const { result } = await ask('getProgressOfCards', { userId, cardIds: [...cardIds], appId })
-    return this.add(result)
+    const found: CardProgress[] = []
+    for (let start = 0; start < cardIds.length; start += mostIds) {
+      const asked = { userId, cardIds: cardIds.slice(start, start + mostIds), appId }
+      found.push(...(await ask('getProgressOfCards', asked)).result)
+    }
+    return this.add(found)
   }
 
   /** Adds records from the service. Those that are here already may be newer. Returns whether there were others. */

@@ -1,3 +1,5 @@
+import { within } from '../../../shared/basics/within'
+import type { Id } from '../../../shared/records/fields'
 import { ownAppId, perEdition } from '../../core/edition'
 import { fire } from '../../core/events'
 import { isLoggedIn, perSession, session, userId } from '../../core/session'
@@ -28,6 +30,9 @@ import { TopicHistoryTable, TopicProgressTable } from './topic-progress'
 
 /** How soon a synchronisation is repeated while the learner waits for it. */
 const retryMs = 5000
+
+/** How long the learner waits for progress that is only at the service. */
+const patienceMs = 3000
 
 /** Whether a request got no answer, or the service had no time for it. */
 const isLost = (error: unknown) => (error as Partial<CallFailure>).problem === 'network'
@@ -136,6 +141,17 @@ export class LearnerData {
     if (this.isWhole !== undefined) return !this.isWhole
     const known = await Promise.all([this.progress.isKnown(), this.topics.isKnown()])
     return known.includes(false)
+  }
+
+  /**
+   * Whether all progress with these cards is on this device. A new one fetches it if the first synchronisation hasn't
+   * come to it: otherwise the cards would begin again, and their topics seem to be hardly learnt.
+   */
+  async hasProgressOf(cardIds: readonly Id[]): Promise<boolean> {
+    if (!(await this.isIncomplete())) return true
+    const fetched = this.progress.fetchOf([...new Set(cardIds)]).then(() => true)
+    const isFetched = fetched.catch(() => false)
+    return within(patienceMs, isFetched, false)
   }
 
   /** A change that got lost on its way is sent again soon, also if it is the last one of the day. */

@@ -1,14 +1,12 @@
 import { allFriendIds, socialOf } from '../../../shared/people/users'
 import { type Profile, UserSocial } from '../../../shared/records'
+import { mostIds } from '../../../shared/wire/wire'
 import { ownAppId, perEdition } from '../../core/edition'
 import { currentUser, session } from '../../core/session'
 import { ask, call } from '../../remote'
 import { databases } from '../sync/databases'
 import { Listing } from '../sync/listing'
 import { meet } from './people'
-
-/** The service refuses longer lists. It knows the other friends by itself. */
-const mostNamed = 3000
 
 const table = () => databases().learner.store(UserSocial)
 
@@ -33,7 +31,8 @@ export const friends = perEdition(() => {
     load: async () => {
       await loadFriends()
       const user = currentUser()
-      const friendIds = allFriendIds(socialOf(user)).slice(0, mostNamed)
+      // The service knows the others by itself.
+      const friendIds = allFriendIds(socialOf(user)).slice(0, mostIds)
       if (signal.aborted || !friendIds.length) return { items: [] }
       const asked = { userId: user.id, friendIds, appId: edition }
       return { items: meet((await ask('getAllFriends', asked)).result) }

@@ -36,8 +36,10 @@ async function recount({ topicId, parentId }: Card) {
   const [topic] = await loadTopics([topicId ?? parentId!])
   if (!topic) return
   const lists = await loadCardLists([topic])
+  const ids = lists.flatMap(({ cardIds }) => cardIds)
+  if (!(await learner().hasProgressOf(ids))) return
   const sorted = await boxes.sort(lists)
-  const known = await progress.ofCards(lists.flatMap(({ cardIds }) => cardIds))
+  const known = await progress.ofCards(ids)
   const percent = learntPercent(countCards(topic), sorted, known)
   if (percent === undefined || percent === (topic.progress?.progress ?? 0)) return
   const name = displayName()

@@ -94,12 +94,14 @@ export const practice = {
     const topics = await loadTopics(topicIds)
     const known = await loadCardLists(topics)
     const lists = withAnswered(known, answers)
-    const isKnown = (id: Id) => known.some(({ parentId }) => parentId === id)
+    const answered = answers.map(({ cardId }) => cardId)
+    const ids = [...answered, ...lists.flatMap(({ cardIds }) => cardIds)]
+    const isHere = await learner().hasProgressOf(ids)
+    const isKnown = (id: Id) => isHere && known.some(({ parentId }) => parentId === id)
     // The progress of a topic with passages depends on all of its passages.
     const beside = answers.some(({ isPart }) => isPart) ? lists.flatMap(list => list.cardIds) : []
     const sorted = await boxes.sort(lists)
     const ignored = cardIdsIn('ignored', sorted)
-    const answered = answers.map(({ cardId }) => cardId)
     const progressOf = await progress.ofCards([...answered, ...beside, ...ignored])
     return {
       userName: displayName(),

@@ -50,11 +50,34 @@ test('a new device begins with today, and goes on where it was closed', async ()
   expect(parts.asked).toBe(4)
 })
 
+test('a practice before the rest has arrived goes on from the boxes of other devices', async () => {
+  const phone = await openDevice(server.address)
+  phone.goOnline(true)
+  const other = { ...form, account: 'lan_again', email: 'again@example.org' }
+  expect(await phone.signUp(other)).toBe(true)
+  await phone.learner().progress.save(...answersOfYears(phone.learner().owner, cardIds.length))
+  await phone.play({ 11: 1 })
+  await phone.learner().synchronise()
+
+  const parts = holdParts()
+  const tablet = await openDevice(server.address)
+  tablet.goOnline(true)
+  expect(await tablet.signIn(other.account, form.password)).toBe(true)
+  const { learner } = tablet
+  const synchronised = learner().synchronise()
+  await vi.waitFor(() => expect(parts.asked).toBe(1))
+  await tablet.play({ 0: 1, 5: 1 })
+  expect(await learner().topics.load()).toMatchObject([{ progress: 75 }])
+  parts.letPass(Infinity)
+  await synchronised
+  expect((await tablet.readProgress()).boxes).toEqual([3, 2, 2, 2, 2, 3, 2, 2, 2, 2, 2, 3])
+})
+
 const years = 2 * partLength + 1000
 
 /** Some cards of the topic, of which three are due, and many others. */
-const answersOfYears = ({ userId, appId }: { userId: string; appId: string }) =>
-  Array.from({ length: years }, (_, index) => {
+const answersOfYears = ({ userId, appId }: { userId: string; appId: string }, length = years) =>
+  Array.from({ length }, (_, index) => {
     const cardId = cardIds[index] ?? String(7_000_000_000_000_000 + index)
     return CardProgress.create({
       id: cardProgressId(userId, appId, cardId),
