@@ -28,6 +28,8 @@ export interface Field<T = unknown> {
   readonly mayBeAbsent?: boolean
   readonly element?: Field
   readonly key?: Field
+  /** The name in messages, JSON and tables, if it is misspelt there. */
+  readonly publishedName?: string
   /** The simple name of the record's type, for references. */
   readonly record?: string
   /** Whether the field exists only in messages and in memory, but not in JSON and tables. */
@@ -104,6 +106,12 @@ export const any = <T = unknown>(): Field<T> => ({
 
 /** The same field, but only for messages and memory, not for JSON and tables. */
 export const wireOnly = <T>(field: Field<T>): Field<T> => ({ ...field, wireOnly: true })
+
+/** The same field, whose misspelt name has to stay in messages, JSON and tables. */
+export const publishedAs = <T>(publishedName: string, field: Field<T>): Field<T> => ({
+  ...field,
+  publishedName,
+})
 
 /** The same field, with the current time as default. */
 export const madeNow = <T>(field: Field<T | number>): Field<T | number> => ({

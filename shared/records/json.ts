@@ -3,6 +3,8 @@ import type { RecordType } from './record'
 
 export interface StoredField {
   readonly name: string
+  /** The name in the code. */
+  readonly property: string
   readonly field: Field
   /** A fixed value that is always written. */
   readonly constant?: number
@@ -34,8 +36,10 @@ export function storedFields(type: RecordType): readonly StoredField[] {
     const { status } = type.options
     const fields: StoredField[] = type.fields
       .filter(([name, field]) => !field.wireOnly && !(name === 'status' && status !== undefined))
-      .map(([name, field]) => ({ name, field }))
-    if (status !== undefined) fields.push({ name: 'status', field: int(), constant: status })
+      .map(([property, field]) => ({ name: field.publishedName ?? property, property, field }))
+    if (status !== undefined) {
+      fields.push({ name: 'status', property: 'status', field: int(), constant: status })
+    }
     stored = fields.sort((a, b) => rankOf(a.field) - rankOf(b.field) || (a.name < b.name ? -1 : 1))
     storedFieldsOf.set(type, stored)
   }
@@ -43,11 +47,11 @@ export function storedFields(type: RecordType): readonly StoredField[] {
 }
 
 /** The value to write for a field. It may differ from the value in the record. */
-export function storedValue({ name, field, constant }: StoredField, record: object): unknown {
+export function storedValue({ property, field, constant }: StoredField, record: object): unknown {
   if (constant !== undefined) return constant
   const values = record as Record<string, unknown>
   if (field.textOf) return mapToText(values[field.textOf] as IdsByKey)
-  return field.stored ? field.stored(values[name], values) : values[name]
+  return field.stored ? field.stored(values[property], values) : values[property]
 }
 
 /** Reads a stored value of one field. */
@@ -58,7 +62,7 @@ interface Frame<Key> {
   /** The fields that aren't stored. They need new default values in each record. */
   readonly others: RecordType['fields']
   readonly filled: readonly {
-    readonly name: string
+    readonly property: string
     readonly key: Key
     readonly read: Read
     readonly textOf: string | undefined
@@ -79,13 +83,13 @@ export function restorer<Key extends string | number>(
   function frameOf(type: RecordType): Frame<Key> {
     let frame = frames.get(type)
     if (!frame) {
-      const filled = storedFields(type).flatMap(({ name, field, constant }, index) =>
+      const filled = storedFields(type).flatMap(({ name, property, field, constant }, index) =>
         constant === undefined
-          ? { name, key: keyOf(name, index), read: readerOf(field), textOf: field.textOf }
+          ? { property, key: keyOf(name, index), read: readerOf(field), textOf: field.textOf }
           : [],
       )
-      const names = new Set(filled.map(({ name }) => name))
-      const others = type.fields.filter(([name]) => !names.has(name))
+      const properties = new Set(filled.map(({ property }) => property))
+      const others = type.fields.filter(([property]) => !properties.has(property))
       frame = { blank: type.create(), others, filled }
       frames.set(type, frame)
     }
@@ -96,9 +100,9 @@ export function restorer<Key extends string | number>(
     const { blank, others, filled } = frameOf(type)
     const record = { ...blank } as Record<string, unknown>
     for (const [name, field] of others) record[name] = field.initial()
-    for (const { name, key, read, textOf } of filled) {
+    for (const { property, key, read, textOf } of filled) {
       const value = read(values[key])
-      record[name] = value
+      record[property] = value
       if (textOf) record[textOf] = textToMap(value as string | undefined)
     }
     return type.repair(record as T)

@@ -58,7 +58,7 @@ const unsent = Symbol('unsent fields')
 export const withUnsent = <T extends object>(record: T, fields: readonly string[]): T =>
   Object.assign(record, { [unsent]: fields })
 
-/** The fields that the sender of a record didn't know. */
+/** The published names of the fields that the sender of a record didn't know. */
 export const unsentFields = (record: object): readonly string[] =>
   (record as { [unsent]?: readonly string[] })[unsent] ?? []
 

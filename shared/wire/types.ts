@@ -147,7 +147,7 @@ for (const [record, known] of forms) {
     if (unsent.length)
       withUnsent(
         blank,
-        unsent.map(([field]) => field),
+        unsent.map(([field, { publishedName = field }]) => publishedName),
       )
     types.set(signature, { place: 'record', layout: 'record', record, name, blank, fields, unsent })
   }
@@ -192,7 +192,9 @@ function addArrays() {
 
 /** The names and types of all fields in the order of the message format. */
 export function layoutOf(type: RecordType) {
-  const fields = type.fields.map(([name, field]) => name + declaredName(field))
+  const fields = type.fields.map(
+    ([name, field]) => (field.publishedName ?? name) + declaredName(field),
+  )
   return `${type.name}${fields.join('')}java.lang.Object`
 }
 

@@ -32,7 +32,7 @@ function sample({ kind, element, key, isId, initial }: Field, seed: number): unk
 /** The fields that are stored, without those that exist only in messages. */
 function storedPart(type: RecordType, record: object) {
   const stored = storedFields(type).filter(({ constant }) => constant === undefined)
-  const names = stored.map(({ name, field }) => field.textOf ?? name)
+  const names = stored.map(({ property, field }) => field.textOf ?? property)
   return names.map(name => [name, (record as Record<string, unknown>)[name]])
 }
 

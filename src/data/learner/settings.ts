@@ -154,7 +154,7 @@ const withWaiting = (setting: UserSetting, waiting: readonly Waiting[]) =>
 
 function changesBetween(before: UserSetting, after: UserSetting) {
   const [old, next] = [before, after] as unknown as Record<string, unknown>[]
-  const names = storedFields(UserSetting).map(({ name }) => name)
+  const names = storedFields(UserSetting).map(({ property }) => property)
   const isChanged = (name: string) => JSON.stringify(old![name]) !== JSON.stringify(next![name])
   return partOf(after, names.filter(isChanged))
 }
