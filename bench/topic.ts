@@ -20,7 +20,7 @@ export async function openTopic() {
   const bare = openBare()
   const cards = makeCards(5000).map(card => ({ ...card, parentId }))
   const cardIds = cards.map(({ id }) => id!)
-  const topic = Topic.create({ id: topicId, childrentIds: [parentId], totalCardNum: 5000 })
+  const topic = Topic.create({ id: topicId, childIds: [parentId], totalCardNum: 5000 })
   await databases.content.write(
     databases.content.store(Card).saving(cards),
     databases.content

@@ -77,9 +77,9 @@ test('every topic leads to its cards, and every card belongs to a topic or a pas
   }
   for (const topic of topics) {
     if (topic.id !== EditionConfig.appId) expect(topicIds, topic.name).toContain(topic.parentId)
-    const cardIds = topic.childrentIds.flatMap(parentId => listOf.get(parentId)!)
+    const cardIds = topic.childIds.flatMap(parentId => listOf.get(parentId)!)
     expect(cardIds.length, topic.name).toBe(topic.totalCardNum)
-    for (const parentId of topic.childrentIds) reach(listOf.get(parentId)!, parentId)
+    for (const parentId of topic.childIds) reach(listOf.get(parentId)!, parentId)
   }
   expect(reached.size).toBe(cards.length)
 })
@@ -88,12 +88,12 @@ test('courses lead to lessons, and these to topics and documents that are there'
   const idsOf = (records: readonly { id?: string }[]) => records.map(({ id }) => id).sort()
   expect(courses.length).toBeGreaterThanOrEqual(3)
   expect(courses.flatMap(({ lessonIds }) => lessonIds).sort()).toEqual(idsOf(lessons))
-  expect(categories.flatMap(({ childrentIds }) => childrentIds).sort()).toEqual(idsOf(courses))
+  expect(categories.flatMap(({ childIds }) => childIds).sort()).toEqual(idsOf(courses))
   const withCards = new Set(
     topics.filter(({ totalCardNum }) => totalCardNum > 0).map(({ id }) => id),
   )
-  for (const { name, childrentIds } of lessons) {
-    for (const id of childrentIds) expect(withCards, name).toContain(id)
+  for (const { name, childIds } of lessons) {
+    for (const id of childIds) expect(withCards, name).toContain(id)
   }
   const used = new Set(lessons.flatMap(({ documentIds }) => documentIds))
   expect([...used].sort()).toEqual(idsOf(documents))

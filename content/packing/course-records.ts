@@ -52,10 +52,8 @@ const toLessons = (course: CourseText, content: Content, files: Files) =>
       languageId: languageIn(course, content),
       description: embedPictures(lesson.markup, files),
       // The topics to practise are elsewhere in the tree.
-      childrentIds: propertiesOf(lesson, 'practice').map(({ value }) =>
-        content.idOf(topicName(value)),
-      ),
-      childrentType: 1,
+      childIds: propertiesOf(lesson, 'practice').map(({ value }) => content.idOf(topicName(value))),
+      childType: 1,
       documentIds: propertiesOf(lesson, 'document').map(({ value }) => documentId(value)),
       questionPracticeNum: 0,
       orderIndex: position + 1,
@@ -108,8 +106,8 @@ function toCategories({ courses, idOf, language }: Content) {
       name,
       type: TopicType.own,
       languageId: language,
-      childrentIds: byCategory.get(name)!.map(course => idOf(courseName(course))),
-      childrentType: 1,
+      childIds: byCategory.get(name)!.map(course => idOf(courseName(course))),
+      childType: 1,
       orderIndex: index + 1,
       priority: index + 1,
       lastUpdate: contentDate,

@@ -81,8 +81,8 @@ export function toRecords(content: Content, files: Files): ContentRecords {
     const isAsked = found.some(([card, ...childCards]) => isJudged({ ...card!, childCards }))
     if (!isAsked) topic.questionPracticeNum = 0
     // Without nested content, the topic itself is the parent of its cards.
-    topic.childrentIds = nestsContent ? [id] : cardIds
-    if (!nestsContent) topic.childrentType = childrenAreCards
+    topic.childIds = nestsContent ? [id] : cardIds
+    if (!nestsContent) topic.childType = childrenAreCards
     if (topic.type === TopicType.tests) tests.push({ topic, questions })
     lists.push(CardData.create({ id, parentId: id, cardIds, lastUpdate: contentDate }))
     cards.push(...found.flat())

@@ -68,8 +68,8 @@ export class Content {
     const all = new Map(this.select(Topic, 'status = 1').map(topic => [topic.id, topic]))
     const withPassages = new Set(this.select(Card, 'hasChild = 1').map(({ parentId }) => parentId))
     this.sets = [...all.values()]
-      .filter(({ childrentIds, totalCardNum }) => {
-        return totalCardNum > 0 && !childrentIds.some(id => withPassages.has(id))
+      .filter(({ childIds, totalCardNum }) => {
+        return totalCardNum > 0 && !childIds.some(id => withPassages.has(id))
       })
       .map(set => {
         const folder = all.get(set.parentId)?.name ?? ''

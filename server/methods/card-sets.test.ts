@@ -24,9 +24,7 @@ const texts = { id: '4600000000000005', parentId: '46', name: 'River stories', t
 
 beforeAll(async () => {
   const bytes = buildDatabase(database => {
-    const topics = [rivers, texts].map(topic =>
-      Topic.create({ ...topic, childrentIds: [topic.id] }),
-    )
+    const topics = [rivers, texts].map(topic => Topic.create({ ...topic, childIds: [topic.id] }))
     addTable(database, 'Topic', Topic, [...topics, Topic.create({ id: '46', name: 'Geography' })])
     addTable(database, 'Card', Card, [
       Card.create({ id: '12', parentId: rivers.id, frontText: 'Nile', orderIndex: 2 }),

@@ -114,7 +114,7 @@ async function findHere(search: string, { content, tables, words }: ServiceConte
 async function openHere(id: string, { content, tables }: ServiceContext) {
   const ours = content.cardSets().find(({ set }) => set.id === id)?.set
   if (ours) {
-    const [isTheirs, ids] = among('parentId', ours.childrentIds)
+    const [isTheirs, ids] = among('parentId', ours.childIds)
     const condition = `status = 1 AND ${isTheirs} ORDER BY orderIndex`
     return { ...ours, cards: content.select(Card, condition, ids) }
   }

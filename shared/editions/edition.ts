@@ -16,7 +16,7 @@ export interface Edition {
   /** The folder with a few questions of each kind, which newcomers finish before all other subjects. */
   introductionId: Id | undefined
   /**
-   * Whether a topic's cards are listed under its `childrentIds`, and topics are ordered by priority. Otherwise cards
+   * Whether a topic's cards are listed under its `childIds`, and topics are ordered by priority. Otherwise cards
    * are listed under the topic itself, and topics are ordered by `orderIndex`.
    */
   nestsContent: boolean

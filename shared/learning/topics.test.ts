@@ -19,7 +19,7 @@ const folder = () => {
 
 test('a folder counts the cards of its topics, which stand by priority', () => {
   expect(countCards(folder())).toBe(7)
-  expect(folder().childrentTopics.map(({ priority }) => priority)).toEqual([1, 5])
+  expect(folder().childTopics.map(({ priority }) => priority)).toEqual([1, 5])
 })
 
 test.each([

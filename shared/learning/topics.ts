@@ -26,8 +26,8 @@ export const shownCardNum = ({ allCardNum, totalCardNum }: Topic) =>
 
 /** The number of cards in a topic or in all topics of a folder. */
 export function countCards(topic: Topic): number {
-  if (topic.childrentIds.length > 0 || topic.childrentTopics.length === 0) return topic.totalCardNum
-  return topic.childrentTopics.reduce((sum, child) => sum + countCards(child), 0)
+  if (topic.childIds.length > 0 || topic.childTopics.length === 0) return topic.totalCardNum
+  return topic.childTopics.reduce((sum, child) => sum + countCards(child), 0)
 }
 
 export interface Standing {
@@ -41,8 +41,8 @@ export const hasPractice = ({ questionPracticeNum, totalCardNum }: Topic) =>
   totalCardNum > 0 && questionPracticeNum > 0
 
 /** Whether learners rate it, such as a text by one of them. */
-export const isRated = ({ childrentTopics, childrentType }: Topic) =>
-  childrentTopics.length === 0 && childrentType !== 1
+export const isRated = ({ childTopics, childType }: Topic) =>
+  childTopics.length === 0 && childType !== 1
 
 /** Whether answers in the topic count for the learner's levels. */
 export const hasLevels = (topic: Topic) => hasPractice(topic) && !isTask(topic)
@@ -50,7 +50,7 @@ export const hasLevels = (topic: Topic) => hasPractice(topic) && !isTask(topic)
 /** All topics with levels: the topic itself, or those in a folder. */
 function practised(topic: Topic): Topic[] {
   if (hasLevels(topic)) return [topic]
-  return topic.totalCardNum > 0 ? [] : topic.childrentTopics.filter(isReleased).flatMap(practised)
+  return topic.totalCardNum > 0 ? [] : topic.childTopics.filter(isReleased).flatMap(practised)
 }
 
 /** The learner's progress in a topic or folder. */
@@ -74,7 +74,7 @@ const placeOf = ({ orderIndex, priority }: Topic) =>
 export const byPriority = (a: Topic, b: Topic) => placeOf(a) - placeOf(b)
 
 export function setChildTopics(topic: Topic, children: readonly Topic[] = []) {
-  topic.childrentTopics = [...children].sort(byPriority)
+  topic.childTopics = [...children].sort(byPriority)
 }
 
 const driveLink = /https:\/\/(drive|docs)\.google\.com\/./g

@@ -1,4 +1,16 @@
-import { id, int, list, maybeInt, maybeText, maybeTime, ref, text, time, wireOnly } from './fields'
+import {
+  id,
+  int,
+  list,
+  maybeInt,
+  maybeText,
+  maybeTime,
+  publishedAs,
+  ref,
+  text,
+  time,
+  wireOnly,
+} from './fields'
 import { deviceOnly, type RecordOf, record } from './record'
 import { atLeastFirstBox, withoutLeadingSlash } from './repairs'
 import type { CardStatistic } from './statistics'
@@ -38,7 +50,7 @@ export const Card = record('com.tavrin.shared.model.Card', 3099978009, {
   /** The card's topic, or the passage that it belongs to. */
   parentId: id('-1'),
   progress: ref<CardProgress>('CardProgress'),
-  shuffleAnser: int(),
+  shuffleAnswers: publishedAs('shuffleAnser', int()),
   status: int(1),
   /** The topic for which the card was loaded; this may be a parent of the card's own topic. */
   topicId: wireOnly(id('-1')),

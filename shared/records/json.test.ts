@@ -13,12 +13,12 @@ describe('JSON form', () => {
       date: 1700000000000,
       id: 'a',
       lastUpdate: 0,
-      monthQuerryValue: '',
+      monthQueryValue: '',
     })
     expect(jsonOf(CardDaily, day)).toBe(
       '{"cardNums":4,"appId":"16","id":"a","monthQuerryValue":"","userId":"","date":"1700000000000"}',
     )
-    const card = Card.create({ id: '-1', hasChild: 0, shuffleAnser: 0, childIds: ['12', '34'] })
+    const card = Card.create({ id: '-1', hasChild: 0, shuffleAnswers: 0, childIds: ['12', '34'] })
     expect(toJson(Card, card)).toMatchObject({ id: '-1', hasChild: 0, childIds: ['12', '34'] })
     expect(toJson(Card, card)).not.toHaveProperty('shuffleAnser')
   })

@@ -1,4 +1,4 @@
-import { id, int, list, map, maybeText, maybeTime, text, time } from './fields'
+import { id, int, list, map, maybeText, maybeTime, publishedAs, text, time } from './fields'
 import { type RecordOf, record } from './record'
 
 /** The number of due and reviewed cards on a day. */
@@ -10,7 +10,7 @@ export const CardDaily = record('com.tavrin.shared.model.CardDaily', 1392330241,
   date: time(),
   id: maybeText(),
   lastUpdate: time(),
-  monthQuerryValue: text(),
+  monthQueryValue: publishedAs('monthQuerryValue', text()),
   status: int(),
   userId: text(),
 })

@@ -10,6 +10,7 @@ import {
   maybeInt,
   maybeText,
   maybeTime,
+  publishedAs,
   ref,
   text,
   time,
@@ -28,11 +29,11 @@ export const Topic = record('com.tavrin.shared.model.Topic', 3219243505, {
   cardProgresses: map(id, ref<CardProgress>('CardProgress')),
   cards: list(ref<Card>('Card')),
   /** The ids of the topics inside, or of the topic itself if it contains cards. */
-  childrentIds: list(id),
+  childIds: publishedAs('childrentIds', list(id)),
   /** Sorted by priority. */
-  childrentTopics: list(ref<Topic>('Topic')),
+  childTopics: publishedAs('childrentTopics', list(ref<Topic>('Topic'))),
   /** 2: the children are cards. */
-  childrentType: int(),
+  childType: publishedAs('childrentType', int()),
   contents: list(text),
   courseId: id('-1'),
   /** The code of the topic's database. */

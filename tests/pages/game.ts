@@ -84,7 +84,7 @@ const topic = Topic.create({
   name: 'Rivers and capitals',
   totalCardNum: cards.length,
   // The service would be asked for the cards of an empty list, and there is none.
-  childrentIds: cards.length ? ['10'] : [],
+  childIds: cards.length ? ['10'] : [],
   database: 2,
 })
 

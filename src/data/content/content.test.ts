@@ -20,7 +20,7 @@ beforeAll(async () => {
 }, 60_000)
 
 const withCards = (topics: readonly Topic[]): Topic[] =>
-  topics.flatMap(topic => (topic.totalCardNum ? [topic] : withCards(topic.childrentTopics)))
+  topics.flatMap(topic => (topic.totalCardNum ? [topic] : withCards(topic.childTopics)))
 
 describe('the content that comes with the app', () => {
   it('gives every card that a topic counts', async () => {

@@ -48,7 +48,7 @@ export async function addOwnCard(topic: Topic, card: Card): Promise<Card> {
     topic.totalCardNum--
     throw error
   }
-  topic.childrentIds = [topic.id!]
+  topic.childIds = [topic.id!]
   return { ...own, database: SourceCode.own }
 }
 

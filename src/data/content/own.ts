@@ -53,7 +53,7 @@ async function load(where: string, ids: readonly Id[]) {
   const countOf = new Map(lists.map(({ parentId, cardIds }) => [parentId, cardIds.length]))
   for (const topic of topics) {
     topic.totalCardNum = countOf.get(topic.id!) ?? 0
-    topic.childrentIds = topic.totalCardNum ? [topic.id!] : []
+    topic.childIds = topic.totalCardNum ? [topic.id!] : []
   }
   return topics
 }

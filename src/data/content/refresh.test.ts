@@ -16,7 +16,7 @@ it('corrected questions reach a device that has the old ones, and removed ones g
   const { content } = databases
   useDatabases(databases)
   await content.write(
-    content.store(Topic).saving([Topic.create({ id: '7', childrentIds: ['7'], totalCardNum: 3 })]),
+    content.store(Topic).saving([Topic.create({ id: '7', childIds: ['7'], totalCardNum: 3 })]),
     content
       .store(CardData)
       .saving([CardData.create({ id: '7', parentId: '7', cardIds: ['1', '2', '3'] })]),

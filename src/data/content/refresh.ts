@@ -92,7 +92,7 @@ async function removeCards(cards: readonly Card[]): Promise<void> {
     content.store(CardData).saving(shorter),
     content.store(Topic).saving(
       topics.map(topic => {
-        const holders = new Set([topic.id!, ...topic.childrentIds])
+        const holders = new Set([topic.id!, ...topic.childIds])
         const lost = [...holders].reduce((sum, id) => sum + (lostIn.get(id) ?? 0), 0)
         return Topic.copy(topic, { totalCardNum: Math.max(topic.totalCardNum - lost, 0) })
       }),

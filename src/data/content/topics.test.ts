@@ -27,7 +27,7 @@ const topic = (id: Id, parentId: Id, more: Partial<Topic> = {}) =>
   Topic.create({ id, parentId, name: `topic ${id}`, lastUpdate: 5, ...more })
 
 const leaf = (id: Id, parentId: Id, totalCardNum: number, status = 1) =>
-  topic(id, parentId, { childrentIds: [id], status, totalCardNum })
+  topic(id, parentId, { childIds: [id], status, totalCardNum })
 
 const save = (...topics: Topic[]) => databases().content.store(Topic).save(topics)
 
@@ -66,7 +66,7 @@ describe('the topic tree', () => {
     expect(first).toMatchObject({ id: '3', progress: { passed: 0, progress: 100 } })
     expect(second).toMatchObject({
       id: '2',
-      childrentTopics: [{ id: '4', progress: { passed: 1 } }],
+      childTopics: [{ id: '4', progress: { passed: 1 } }],
     })
 
     currentUser().permission = { ...UserInfo.create(), codes: [1] } as never
@@ -78,7 +78,7 @@ describe('the topic tree', () => {
     const ids = [-1, 0, 1, 2, 3, 4].map(status => `${status + 10}`)
     await save(topic('1', appId()), ...ids.map(id => leaf(id, '1', 9, Number(id) - 10)))
     const [root] = await loadTopics(['1'])
-    expect(root!.childrentTopics.map(({ id }) => id)).toEqual(['11', '12', '13', '14'])
+    expect(root!.childTopics.map(({ id }) => id)).toEqual(['11', '12', '13', '14'])
     EditionConfig.listsComingTopics = false
     expect(cardParentIds(root!)).toEqual(['11', '12', '14'])
     expect((await loadChildTopics(root!)).map(({ id }) => id)).toEqual(['11'])
@@ -88,8 +88,8 @@ describe('the topic tree', () => {
     const inLesson = [1, 4].map(status => leaf(`${status}`, '9', 5, status))
     await save(topic('9', '8', { status: 4 }), ...inLesson)
     const [lesson] = await loadCourseTopics(['9'])
-    const shown = async (childrentIds: Id[]) =>
-      (await loadLessonTopics({ ...lesson!, childrentIds })).map(({ id }) => id)
+    const shown = async (childIds: Id[]) =>
+      (await loadLessonTopics({ ...lesson!, childIds })).map(({ id }) => id)
     expect([await shown([]), await shown(['4', '1'])]).toEqual([
       ['1', '4'],
       ['4', '1'],
@@ -103,7 +103,7 @@ describe('the topic tree', () => {
   it('ends where it leads back to itself', async () => {
     await save(topic('1', '2'), topic('2', '1'))
     const [found] = await loadTopics(['1'])
-    expect(found).toMatchObject({ childrentTopics: [{ id: '2', childrentTopics: [] }] })
+    expect(found).toMatchObject({ childTopics: [{ id: '2', childTopics: [] }] })
   })
 
   it.each([

@@ -38,7 +38,7 @@ export async function loadRootTopics(): Promise<Topic[]> {
 }
 
 /**
- * The topics inside a topic, by priority. The `childrentTopics` of each contain all descendants, not
+ * The topics inside a topic, by priority. The `childTopics` of each contain all descendants, not
  * only the direct children. A topic with a `totalCardNum` has cards to practise; one without is a
  * folder.
  */
@@ -88,8 +88,8 @@ export async function loadCourseTopics(ids: readonly Id[]): Promise<Topic[]> {
 }
 
 /** The topics to practise in a lesson, in its order. */
-export async function loadLessonTopics({ id, childrentIds }: Topic): Promise<Topic[]> {
-  const ids = childrentIds.length ? childrentIds : await packedIdsIn(id!)
+export async function loadLessonTopics({ id, childIds }: Topic): Promise<Topic[]> {
+  const ids = childIds.length ? childIds : await packedIdsIn(id!)
   return (await loadTopics(ids)).filter(isOfCourse)
 }
 
@@ -103,18 +103,18 @@ export async function loadCourseCategories(): Promise<Topic[]> {
 export function cardParentIds(topic: Topic): Id[] {
   const isWhole = topic.database === SourceCode.content && topic.totalCardNum > 0
   if (!EditionConfig.nestsContent && isWhole) return [topic.id!]
-  if (topic.childrentIds.length) return topic.childrentIds
+  if (topic.childIds.length) return topic.childIds
   // Topics by learners don't list their cards. One that was just created may have got its first card
   // since it was loaded.
   const hasCards = topic.database === SourceCode.own || topic.totalCardNum > 0
-  if (hasCards && !topic.childrentTopics.length) return [topic.id!]
-  return topic.childrentTopics.filter(isReleased).flatMap(cardParentIds)
+  if (hasCards && !topic.childTopics.length) return [topic.id!]
+  return topic.childTopics.filter(isReleased).flatMap(cardParentIds)
 }
 
 /** Runs one query per level. `seen` stops at cycles in damaged data. */
 async function addChildren(topics: readonly Topic[], seen = new Set<Id | undefined>()) {
   for (const { id } of topics) seen.add(id)
-  const folders = topics.filter(topic => topic.totalCardNum === 0 && !topic.childrentTopics.length)
+  const folders = topics.filter(topic => topic.totalCardNum === 0 && !topic.childTopics.length)
   const found = await Promise.all(
     sources.map(({ code, topicsBelow }) => {
       const parents = folders.filter(({ database }) => database === code)
@@ -142,7 +142,7 @@ async function addProgress(topics: readonly Topic[]) {
 }
 
 const withDescendants = (topics: readonly Topic[]): Topic[] =>
-  topics.flatMap(topic => [topic, ...withDescendants(topic.childrentTopics)])
+  topics.flatMap(topic => [topic, ...withDescendants(topic.childTopics)])
 
 /** For these types, an edition may have one root per language; the learner sees only one of them. */
 const typesByLanguage = [TopicType.cards, TopicType.grammar]

@@ -152,7 +152,7 @@ async function loadCategories(): Promise<Topic[]> {
       parentId: isGroup ? vocabularyId : String(parentId),
       avatar: toAvatar({ picture: `images/topics/words-${id}.svg`, color }),
       name: String(categoryName),
-      childrentIds: totalCardNum ? [id] : [],
+      childIds: totalCardNum ? [id] : [],
       totalCardNum,
       orderIndex: index + 1,
       type: TopicType.vocabulary,
@@ -164,7 +164,7 @@ async function loadCategories(): Promise<Topic[]> {
     if (!members.length) continue
     setChildTopics(category, members)
     category.description = JSON.stringify(archivesOf(category.id!))
-    category.childrentIds = members.flatMap(({ id, totalCardNum }) => (totalCardNum ? [id!] : []))
+    category.childIds = members.flatMap(({ id, totalCardNum }) => (totalCardNum ? [id!] : []))
     category.totalCardNum = members.reduce((sum, member) => sum + member.totalCardNum, 0)
   }
   return categories

@@ -151,11 +151,11 @@ async function openDatabases() {
     ])
   const databases = await openMemoryDatabases()
   const { content } = databases
-  const childrentIds = [parentId]
+  const childIds = [parentId]
   await content.write(
     content
       .store(Topic)
-      .saving([Topic.create({ id: topicId, parentId: appId(), childrentIds, totalCardNum: 12 })]),
+      .saving([Topic.create({ id: topicId, parentId: appId(), childIds, totalCardNum: 12 })]),
     content.store(CardData).saving([CardData.create({ id: parentId, parentId, cardIds })]),
     content.store(Card).saving(cardIds.map(id => Card.create({ id, parentId }))),
   )

@@ -7,7 +7,7 @@ import { useDatabases } from '../sync/databases'
 export async function openTopic(topic: Topic, cards: readonly Card[]) {
   const databases = await openMemoryDatabases()
   const { content } = databases
-  const lists = topic.childrentIds.map(parentId => {
+  const lists = topic.childIds.map(parentId => {
     const own = cards.filter(card => card.parentId === parentId)
     return CardData.create({ id: parentId, parentId, cardIds: own.map(({ id }) => id!) })
   })

@@ -148,10 +148,10 @@ test.each<
   ],
   [
     'nestsContent',
-    'lists a topic’s cards under its childrentIds',
+    'lists a topic’s cards under its childIds',
     async () => {
       const topic = await firstTopic()
-      return String(cardParentIds(topic)) === String(topic.childrentIds)
+      return String(cardParentIds(topic)) === String(topic.childIds)
     },
     true,
     false,

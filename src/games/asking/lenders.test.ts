@@ -25,7 +25,7 @@ beforeAll(async () => {
   useDatabases(await openMemoryDatabases(packAll(readFiles(sourceFolder))))
   beginAsGuest('guest')
   const shelves = await Promise.all((await loadRootTopics()).map(loadChildTopics))
-  const all = shelves.flat().flatMap(topic => [topic, ...topic.childrentTopics])
+  const all = shelves.flat().flatMap(topic => [topic, ...topic.childTopics])
   topics = all.filter(({ name }) => names.includes(name))
   expect(topics).toHaveLength(names.length)
 })

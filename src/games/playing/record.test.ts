@@ -48,7 +48,7 @@ const topic = Topic.create({
   id: '1',
   name: 'Rivers',
   database: 2,
-  childrentIds: ['10'],
+  childIds: ['10'],
   totalCardNum: 10,
 })
 

@@ -16,7 +16,7 @@ import { RunningGame } from './running-game'
 const topic = Topic.create({
   id: '1',
   database: 2,
-  childrentIds: ['10'],
+  childIds: ['10'],
   totalCardNum: 6,
   examCardNum: 6,
 })

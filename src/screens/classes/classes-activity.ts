@@ -70,10 +70,10 @@ export class ClassesActivity extends Activity<'classes'> {
     this.categories = [
       ...(courses.some(isMine) ? [mine] : []),
       { id: 'all', name: text('allCourses'), has: () => true },
-      ...categories.map(({ id, name, childrentIds }) => ({
+      ...categories.map(({ id, name, childIds }) => ({
         id: id!,
         name,
-        has: ({ id }: Course) => childrentIds.includes(id!),
+        has: ({ id }: Course) => childIds.includes(id!),
       })),
     ]
     fill(this.view, { news, categories: this.categories.map(({ name }) => name) })

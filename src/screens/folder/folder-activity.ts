@@ -16,10 +16,10 @@ export class FolderActivity extends TopicListActivity<'folder'> {
     const { topic } = place
     this.view.heading = topic.name
     // The topics are already known from the list that led here.
-    const { childrentTopics } = topic
+    const { childTopics } = topic
     const onlyMine = foldersWithOwnOnly().has(topic.id!)
-    const isKnown = childrentTopics.length > 0 && !onlyMine
-    this.view.shelves = [{ folder: topic, onlyMine, topics: isKnown ? childrentTopics : undefined }]
+    const isKnown = childTopics.length > 0 && !onlyMine
+    this.view.shelves = [{ folder: topic, onlyMine, topics: isKnown ? childTopics : undefined }]
     this.view.hasOptions = !isTask(topic)
   }
 

@@ -41,7 +41,7 @@ export class FolderView extends View {
 
   /** The progress in the whole folder, with its picture. */
   private progress({ folder, topics = [] }: Shelf) {
-    const { levels, percent, reached } = standingIn({ ...folder, childrentTopics: [...topics] })
+    const { levels, percent, reached } = standingIn({ ...folder, childTopics: [...topics] })
     if (!levels || !folder.avatar) return nothing
     return html`<section class="whole">
       <app-topic-picture .topic=${folder} ?crowned=${percent === 100}></app-topic-picture>

@@ -143,7 +143,7 @@ export abstract class TopicListActivity<N extends 'home' | 'folder'> extends Act
       return this.check(topic)
     }
     // An empty topic of the learner is opened directly, so that cards can be added.
-    if (isOwn(topic) && !topic.totalCardNum && !topic.childrentTopics.length) {
+    if (isOwn(topic) && !topic.totalCardNum && !topic.childTopics.length) {
       this.openDetail(topic)
     } else openTopic(topic, this.here, this.parentOf(topic))
   }
@@ -166,7 +166,7 @@ export abstract class TopicListActivity<N extends 'home' | 'folder'> extends Act
 
   private openDetail(topic: Topic) {
     const previous = this.here
-    if (isOwn(topic) || topic.childrentIds.length) {
+    if (isOwn(topic) || topic.childIds.length) {
       goTo({ name: 'topic', topic, parent: this.parentOf(topic), previous })
     } else goTo({ name: 'folder', topic, previous })
   }

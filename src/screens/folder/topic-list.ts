@@ -95,7 +95,7 @@ export class TopicList extends LitElement {
   /** Learners can only add texts to the innermost folders. */
   private get isNotebook() {
     const { folder, topics = [] } = this.shelf
-    return isTask(folder) && !topics.some(({ childrentTopics }) => childrentTopics.length > 0)
+    return isTask(folder) && !topics.some(({ childTopics }) => childTopics.length > 0)
   }
 
   private tools(topics: readonly Topic[]) {

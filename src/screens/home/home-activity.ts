@@ -291,9 +291,9 @@ export class HomeActivity extends TopicListActivity<'home'> {
 /** The topics inside a root if they are already loaded and complete. */
 function topicsOf(root: Topic) {
   const isKnown = EditionConfig.hasFixedTopics || root.id === appId()
-  const isWhole = isKnown && !isTask(root) && root.childrentTopics.length > 0
-  return isWhole ? root.childrentTopics : undefined
+  const isWhole = isKnown && !isTask(root) && root.childTopics.length > 0
+  return isWhole ? root.childTopics : undefined
 }
 
 const withTopics = ({ folder, topics = [] }: Shelf) =>
-  Topic.copy(folder, { totalCardNum: 0, childrentTopics: [...topics] })
+  Topic.copy(folder, { totalCardNum: 0, childTopics: [...topics] })

@@ -68,7 +68,7 @@ export class HomeExtras {
     this.home.view.heading = name
     this.show()
     if (!roots.some(({ totalCardNum }) => totalCardNum > 0)) return roots
-    return [Topic.create({ id: appId(), name, type: TopicType.cards, childrentTopics: roots })]
+    return [Topic.create({ id: appId(), name, type: TopicType.cards, childTopics: roots })]
   }
 
   private async choosePackage(all: readonly Topic[]): Promise<readonly Topic[]> {
@@ -77,9 +77,9 @@ export class HomeExtras {
     const chosen = await chosenPackage(all)
     this.hasChosen = chosen !== undefined
     this.chosen = chosen ?? this.packages[0]!
-    const { childrentTopics } = this.chosen
-    const isWhole = !childrentTopics.length || childrentTopics.some(child => child.totalCardNum > 0)
-    return isWhole ? [this.chosen] : childrentTopics.toSorted(byPriority)
+    const { childTopics } = this.chosen
+    const isWhole = !childTopics.length || childTopics.some(child => child.totalCardNum > 0)
+    return isWhole ? [this.chosen] : childTopics.toSorted(byPriority)
   }
 
   private async loadTips(roots: readonly Topic[]) {

@@ -120,7 +120,7 @@ function holdTaps(view: HomeView, ready: Promise<void>) {
   })
 }
 
-const alone = (folder: Topic): Topic => ({ ...folder, childrentTopics: [] })
+const alone = (folder: Topic): Topic => ({ ...folder, childTopics: [] })
 
 const withoutCards = ({ topic, folders, parent }: Next): Next => ({
   topic,

@@ -53,7 +53,7 @@ async function openTab() {
   const topics = Object.entries(sizes).map(([name, totalCardNum], index) => {
     const id = String(100 + index)
     const parentId = index < 2 ? introductionId : '1'
-    return Topic.create({ id, parentId, name, priority: index, totalCardNum, childrentIds: [id] })
+    return Topic.create({ id, parentId, name, priority: index, totalCardNum, childIds: [id] })
   })
   const cards = topics.flatMap(({ id, totalCardNum }) =>
     Array.from({ length: totalCardNum }, (_, index) => {
@@ -269,8 +269,8 @@ test.each<[string, Learner]>([
       expect(asked.length, `new questions on day ${day}`).toBeGreaterThan(reviewed)
       for (const { topics: [topic] = [] } of games.map(one => one.game)) {
         const subject = subjects.find(
-          ({ id, childrentTopics }) =>
-            id === topic?.id || (topic && findTopics(childrentTopics, topic.name).length),
+          ({ id, childTopics }) =>
+            id === topic?.id || (topic && findTopics(childTopics, topic.name).length),
         )
         if (subject) visits.add(subject)
       }

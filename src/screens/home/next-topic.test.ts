@@ -6,8 +6,8 @@ import { card } from '../../games/testing/fixtures'
 import { findTopics, nextTopic, pathOf } from './next-topic'
 
 let ids = 0
-const folder = (name: string, ...childrentTopics: Topic[]) =>
-  Topic.create({ id: String(++ids), name, childrentTopics })
+const folder = (name: string, ...childTopics: Topic[]) =>
+  Topic.create({ id: String(++ids), name, childTopics })
 
 function topic(name: string, percent?: number, lastUpdate = 0) {
   const totalCardNum = 100
@@ -51,7 +51,7 @@ test.each([
 ])('goes on with %s', async (_, topics, expected) => {
   const words = folder('Words', ...topics)
   const root = folder('Root', folder('English', words))
-  const next = await nextTopic(root, root.childrentTopics)
+  const next = await nextTopic(root, root.childTopics)
   expect(next?.topic.name).toBe(expected)
   if (!next) return
   expect(pathOf(next)).toBe('English › Words')
@@ -62,7 +62,7 @@ test('the parts of a subject take turns', async () => {
   const capitals = folder('Capitals', topic('Capitals of Europe', 20, 5), topic('Capitals of Asia'))
   const borders = folder('Borders', topic('Borders in Europe'))
   const root = folder('Root', folder('Geography', capitals, borders))
-  const next = await nextTopic(root, root.childrentTopics)
+  const next = await nextTopic(root, root.childTopics)
   expect(next?.topic.name).toBe('Borders in Europe')
 })
 

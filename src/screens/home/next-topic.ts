@@ -26,7 +26,7 @@ function topicsInside(topics: readonly Topic[], folders: readonly Topic[] = []):
   return topics.flatMap(topic =>
     topic.totalCardNum > 0
       ? [{ topic, folders }]
-      : topicsInside(topic.childrentTopics, [...folders, topic]),
+      : topicsInside(topic.childTopics, [...folders, topic]),
   )
 }
 

@@ -35,7 +35,7 @@ export class TopicFacts extends LitElement {
         <app-stars .value=${rating}></app-stars>
         <span>(${amount(ratingNum)})</span>`
     }
-    const inside = topic.childrentTopics.length || topic.childrentIds.length
+    const inside = topic.childTopics.length || topic.childIds.length
     const documents = topic.documentIds.length + countDriveLinks(topic)
     const facts: [number, IconName, string][] = [
       isLesson(topic)

@@ -57,11 +57,9 @@ export class TopicItem extends LitElement {
     const { topic } = this
     if (!topic) return nothing
     const hasProgress =
-      (!isTask(topic) || topic.childrentTopics.length > 0) &&
+      (!isTask(topic) || topic.childTopics.length > 0) &&
       !isLesson(topic) &&
-      (EditionConfig.nestsContent ||
-        topic.childrentType === 2 ||
-        topic.database !== SourceCode.content)
+      (EditionConfig.nestsContent || topic.childType === 2 || topic.database !== SourceCode.content)
     const { levels, percent } = standingIn(topic)
     const isMeasured = hasProgress && levels > 0
     return html`<div class="row">
