@@ -32,11 +32,11 @@ export interface Question {
   /** If empty, the question is a pair, for use as a flash card or in matching and spelling games. */
   wrong: string[]
   explanation?: string
-  /** An emoji, or the name of a file in `source/pictures/`. */
+  /** An emoji, or the name of a file in `general/pictures/`. */
   picture?: string
   /** The notes to be played, such as "C4 G4". */
   notes?: string
-  /** Recordings in `source/sounds/` for the two sides. */
+  /** Recordings in `general/sounds/` for the two sides. */
   sounds?: { readonly front?: string; readonly back?: string }
   /** The text is read aloud, and shown only after the answer. */
   isHeard?: boolean

@@ -8,7 +8,7 @@ export const general: Edition = {
   iosStoreId: '',
   productFamily: 'learning',
 
-  contentFolder: 'source',
+  contentFolder: 'general',
   introductionId: '7844842743719963',
   nestsContent: true,
   hasFixedTopics: true,
