@@ -2,13 +2,10 @@ import { chromium } from '@playwright/test'
 import { createServer } from 'vite'
 import { findBrowser } from '../scripts/browser'
 import type { Bench, Row } from './bench'
-import { browserKills } from './browser-kills'
 import { classroom } from './classroom'
 import { data } from './data'
-import { fuzz } from './fuzz'
 import { games } from './games'
 import { greedy } from './greedy'
-import { kills } from './kills'
 import { school } from './school'
 import { service } from './server'
 import { slow } from './slow'
@@ -31,9 +28,6 @@ const benches: Record<string, Bench> = {
   slow,
   school,
   classroom,
-  fuzz,
-  kills,
-  browserKills,
   years,
 }
 

@@ -73,14 +73,13 @@ const commands = {
     run('npx', ['playwright', 'test'])
   },
   pictures() {
-    run('npx', ['tsx', 'scripts/ensure-browser.ts'])
-    build()
-    run('npx', ['tsx', 'scripts/pictures.ts'])
+    runWithApp('scripts/pictures.ts')
   },
   bench() {
-    run('npx', ['tsx', 'scripts/ensure-browser.ts'])
-    build()
-    run('npx', ['tsx', 'bench/run.ts', ...rest])
+    runWithApp('bench/run.ts')
+  },
+  stress() {
+    runWithApp('tests/stress/run.ts')
   },
 }
 
@@ -92,6 +91,13 @@ await commands[name]()
 function build(edition = process.env.EDITION, ...options) {
   const env = { ...process.env, EDITION: edition ?? '' }
   alone(() => run('npx', ['tsx', 'scripts/build.ts', ...options], env))
+}
+
+/** Runs a program that needs the built app and a browser. */
+function runWithApp(program) {
+  run('npx', ['tsx', 'scripts/ensure-browser.ts'])
+  build()
+  run('npx', ['tsx', program, ...rest])
 }
 
 /** Runs what must not happen twice at once, when several services start together. */

@@ -1,14 +1,13 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { Service } from '../server/requests/service'
-import { everyCall } from '../server/testing/calls'
-import { appId } from '../server/testing/device'
-import { startPostgres } from '../server/testing/postgres'
-import { numbersFrom } from '../shared/basics/random'
-import { Note, UserInfo } from '../shared/records'
-import { readReply, writeRequest } from '../shared/wire/wire'
-import type { Bench } from './bench'
+import { Service } from '../../server/requests/service'
+import { everyCall } from '../../server/testing/calls'
+import { appId } from '../../server/testing/device'
+import { startPostgres } from '../../server/testing/postgres'
+import { numbersFrom } from '../../shared/basics/random'
+import { Note, UserInfo } from '../../shared/records'
+import { readReply, writeRequest } from '../../shared/wire/wire'
 
 const requests = { SQLite: 100_000, PostgreSQL: 30_000 }
 /** These would compute a slow hash each time, or leave the account. */
@@ -16,13 +15,12 @@ const slow = new Set(['signIn', 'signUp', 'updateUserInfor', 'logOut'])
 const secret = 'only the victim may read this'
 
 /** Damages valid requests in many ways. Throws if the service fails or reveals internal information. */
-export const fuzz: Bench = async () => {
+export async function fuzz() {
   const folder = mkdtempSync(join(tmpdir(), 'fuzz-'))
   const postgres = await startPostgres()
   try {
     await attack('SQLite', join(folder, 'study.sqlite'), folder)
     await attack('PostgreSQL', postgres.url, folder)
-    return []
   } finally {
     await postgres.stop()
     rmSync(folder, { recursive: true })

@@ -5,20 +5,19 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { chromium, type Page } from '@playwright/test'
-import { findBrowser } from '../scripts/browser'
-import { startServer } from '../server/http/server'
-import type { Bench } from './bench'
+import { findBrowser } from '../../scripts/browser'
+import { startServer } from '../../server/http/server'
 
 const learners = 5
 const killsEach = 10
 const longestGameMs = 10_000
-const root = join(import.meta.dirname, '..')
+const root = join(import.meta.dirname, '../..')
 
 /**
  * Kills browsers while a game is being played. Throws if an answer that was marked is lost or counted
  * twice.
  */
-export const browserKills: Bench = async () => {
+export async function browserKills() {
   const folder = mkdtempSync(join(tmpdir(), 'browser-kills-'))
   const appFolder = join(folder, 'app')
   cpSync(join(root, 'dist'), appFolder, { recursive: true })
@@ -39,7 +38,6 @@ export const browserKills: Bench = async () => {
     )
     // After a failure, the profiles are kept for analysis.
     rmSync(folder, { recursive: true, maxRetries: 10, retryDelay: 200 })
-    return []
   } finally {
     await server.close()
   }

@@ -1,15 +1,15 @@
-import { readFiles, sourceFolder } from '../content/files/files'
-import { packAll } from '../content/packing/app-files'
-import { withParts } from '../content/questions/question'
-import { readContent } from '../content/reading/content'
-import { readDictionary } from '../content/words/dictionary'
-import { wordForm } from '../shared/basics/words'
-import { findMeanings } from '../src/data/content/meanings'
-import { useDatabases } from '../src/data/sync/databases'
-import { openMemoryDatabases } from '../src/storage/memory'
+import { wordForm } from '../../shared/basics/words'
+import { findMeanings } from '../../src/data/content/meanings'
+import { useDatabases } from '../../src/data/sync/databases'
+import { openMemoryDatabases } from '../../src/storage/memory'
+import { readFiles, sourceFolder } from '../files/files'
+import { packAll } from '../packing/app-files'
+import { withParts } from '../questions/question'
+import { readContent } from '../reading/content'
+import { readDictionary } from '../words/dictionary'
 
 // Reports how many of the words in questions, answers and explanations are in the offline dictionary. With
-// a language code, lists the missing ones: npx tsx bench/coverage.ts fr
+// a language code, lists the missing ones: npx tsx content/testing/coverage.ts fr
 
 const shortest = 4
 

@@ -2,20 +2,19 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
-import { appId, Device } from '../server/testing/device'
-import { startPostgres } from '../server/testing/postgres'
-import { newUuid } from '../shared/basics/uuid'
-import { CardUserStatistic } from '../shared/records'
-import { requestHeader, WireFailure } from '../shared/wire/wire'
-import type { Bench } from './bench'
-import { startService } from './start-service'
+import { startService } from '../../bench/start-service'
+import { appId, Device } from '../../server/testing/device'
+import { startPostgres } from '../../server/testing/postgres'
+import { newUuid } from '../../shared/basics/uuid'
+import { CardUserStatistic } from '../../shared/records'
+import { requestHeader, WireFailure } from '../../shared/wire/wire'
 
 const services = 5
 const killsEach = 20
 const learners = 4
 
 /** Kills services and databases under load. Throws if confirmed data are lost or something was done twice. */
-export const kills: Bench = async () => {
+export async function kills() {
   const folder = mkdtempSync(join(tmpdir(), 'kills-'))
   try {
     const files = Array.from({ length: services }, (_, index) => join(folder, `${index}.sqlite`))
@@ -24,7 +23,6 @@ export const kills: Bench = async () => {
     console.log(`${services * killsEach} kills under load: all of ${sum} answers are there, once`)
     const shared = await killDatabase()
     console.log(`${killsEach} crashes of PostgreSQL: all of ${shared} answers are there, once`)
-    return []
   } finally {
     rmSync(folder, { recursive: true })
   }

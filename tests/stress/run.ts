@@ -1,0 +1,11 @@
+import { browserKills } from './browser-kills'
+import { fuzz } from './fuzz'
+import { kills } from './kills'
+
+/** `npm run stress -- fuzz` runs only one of them. */
+const all: Record<string, () => Promise<void>> = { fuzz, kills, browserKills }
+
+const wanted = process.argv.slice(2)
+for (const [name, run] of Object.entries(all)) {
+  if (wanted.length === 0 || wanted.includes(name)) await run()
+}
