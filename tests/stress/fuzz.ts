@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { Unavailable } from '../../server/basics/refused'
 import { Service } from '../../server/requests/service'
 import { everyCall } from '../../server/testing/calls'
 import { appId } from '../../server/testing/device'
@@ -64,7 +65,9 @@ async function attack(engine: keyof typeof requests, database: string, folder: s
     const outcomes = { done: 0, refused: 0 }
     for (let count = 0; count < requests[engine]; count++) {
       const request = damage(seeds[count % seeds.length]!, random)
-      const { text } = await service.answer(request, session('attacker'))
+      const text = await service
+        .answer(request, session('attacker'))
+        .then(reply => reply.text, waitInstead)
       if (text.includes(secret)) throw new Error(`The secret came for ${request}`)
       outcomes[text.startsWith('//OK') ? 'done' : 'refused']++
     }
@@ -77,6 +80,12 @@ async function attack(engine: keyof typeof requests, database: string, folder: s
   } finally {
     await service.close()
   }
+}
+
+/** Whoever asks too often is sent away without a reply. */
+function waitInstead(error: unknown) {
+  if (error instanceof Unavailable) return ''
+  throw error
 }
 
 const odd = [
