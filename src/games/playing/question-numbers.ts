@@ -24,7 +24,7 @@ export class QuestionNumbers extends LitElement {
   declare readonly tells: { question: number }
 
   @property({ attribute: false }) round!: Pick<Round, 'index'> & {
-    readonly states: readonly Pick<QuestionState, 'state'>[]
+    readonly states: readonly Pick<QuestionState, 'right'>[]
   }
   /** Only to be seen. */
   @property({ type: Boolean, reflect: true }) still = false
@@ -35,8 +35,8 @@ export class QuestionNumbers extends LitElement {
 
   protected override render() {
     const { index, states } = this.round
-    return states.map(({ state }, position) => {
-      const result = state === 0 ? '' : state > 1 ? 'right' : 'wrong'
+    return states.map(({ right }, position) => {
+      const result = right === undefined ? '' : right ? 'right' : 'wrong'
       const label = `${text('question')} ${position + 1}`
       return html`<button
         class=${result}

@@ -47,7 +47,7 @@ test('wrong questions come again, after the others, until each was right', () =>
   expect(asked).toEqual([0, 1, 2, 1, 1])
   expect(counts).toEqual([1, 2, 3, 3, 3])
   expect(round).toBeUndefined()
-  expect(last.states.map(each => each.state)).toEqual([2, 2, 2])
+  expect(last.states.map(({ right }) => right)).toEqual([true, true, true])
   expect(last.answers.map(answer => answer.points)).toEqual([3, -1, 3, -1, 3])
   expect(totalPoints(last.states)).toBe(9)
   expect(firstResults(last.states)).toEqual([true, false, true])

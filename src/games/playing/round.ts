@@ -7,8 +7,8 @@ import { pointsFor } from './points'
 /** The state of one question in the current game. */
 export interface QuestionState {
   question: Question
-  /** 0: not answered; 1: last answer was wrong; above 1: the number of right answers in a row, plus one. */
-  state: number
+  /** Whether the last answer was right; missing until there is one. */
+  right?: boolean
   points: number
   /** The learner chose to ignore this question. */
   dropped?: boolean
@@ -42,7 +42,7 @@ export interface Round {
 }
 
 export const beginRound = (questions: readonly Question[], isOnce = false): Round => ({
-  states: questions.map(question => ({ question, state: 0, points: 0, isOnce })),
+  states: questions.map(question => ({ question, points: 0, isOnce })),
   index: 0,
   turn: 0,
   answers: [],
@@ -53,7 +53,8 @@ export const currentState = ({ states, index }: Round): QuestionState => states[
 
 const comesAgain = ({ question, isOnce }: QuestionState) => !isOnce && kindOf(question).repeats
 
-const isDone = (each: QuestionState) => each.dropped || each.state > (comesAgain(each) ? 1 : 0)
+const isDone = (each: QuestionState) =>
+  each.dropped || (comesAgain(each) ? each.right === true : each.right !== undefined)
 
 /**
  * Whether a long pass through the questions has just ended: the last one was answered, and more than half
@@ -141,7 +142,6 @@ export function answerQuestion(
   const { question } = current
   const { right, results } = verdict
   const points = verdict.points ?? pointsFor(question.gameType, right)
-  const state = right ? Math.max(current.state, 1) + 1 : 1
   const parts = results.flatMap(({ isPart, right }) => (isPart ? [right] : []))
   const first = current.first ?? { right, response, parts: parts.length ? parts : undefined }
   const answers = results.map(
@@ -159,7 +159,7 @@ export function answerQuestion(
     }),
   )
   return {
-    ...withState(round, round.index, { state, points, first, response, answered: true }),
+    ...withState(round, round.index, { right, points, first, response, answered: true }),
     answers: [...round.answers, ...answers],
   }
 }
@@ -186,9 +186,9 @@ export function nextQuestion(round: Round): Round | undefined {
 /** Shows a question. In a test it is as the learner left it; otherwise it is asked anew. */
 export function showQuestion(round: Round, index: number): Round {
   const shown = { ...round, index, turn: round.turn + 1 }
-  const { isOnce, state } = round.states[index]!
+  const { isOnce, right } = round.states[index]!
   if (isOnce) return shown
-  return withState(shown, index, { response: undefined, answered: false, again: state === 1 })
+  return withState(shown, index, { response: undefined, answered: false, again: right === false })
 }
 
 /** The last five results of the card, this game's included, oldest first. */

@@ -94,10 +94,10 @@ export class RunningGame {
     if (round === before) return undefined
     this.round = round
     if (this.options.mode === 'practice') this.keepAnswers(before.answers.length)
-    const { answered, state } = currentState(round)
+    const { answered, right } = currentState(round)
     if (!answered) return undefined
     if (goesOn) this.lastJudged = now
-    return state > 1
+    return right
   }
 
   /** Moves on after an answer. Returns whether the game is over instead. */

@@ -100,7 +100,6 @@ export class ChallengeAnswersView extends LitElement {
       const about = others.map(answerOf)
       return {
         question: withNames(question, chosen),
-        state: 0,
         points: 0,
         first,
         about,

@@ -54,7 +54,7 @@ export class ChallengeGameView extends View {
   protected override content() {
     const { ending, index, question, response } = this
     if (!question) return nothing
-    const states = this.results.map(right => ({ state: right === undefined ? 0 : right ? 2 : 1 }))
+    const states = this.results.map(right => ({ right }))
     return html`<div class="board">
         <app-versus .left=${this.left} .right=${this.right}>
           ${this.clock()} ${this.bar('left', this.isHost)} ${this.bar('right', !this.isHost)}

@@ -260,7 +260,7 @@ export class GameActivity extends Activity<'game'> {
           progress: changes.topics.find(({ topicId }) => topicId === played.topic.id),
         }),
       ),
-      results: round.states.filter(each => each.state > 0),
+      results: round.states.filter(({ first }) => first),
       cards: playedCards(round),
       source,
       levelBefore: first && !others.length ? levelOf(first.topic) : 0,

@@ -142,7 +142,7 @@ export class GameView extends View {
 
   private panel(round: Round) {
     const current = currentState(round)
-    const isRight = current.state > 1
+    const isRight = current.right === true
     const verdict = !EditionConfig.announcesRepeats
       ? text(isRight ? 'correctAnswer' : 'wrongAnswer')
       : kindOf(current.question).repeats

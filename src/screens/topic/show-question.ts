@@ -14,7 +14,7 @@ import { fill } from '../../widgets/tell'
 export async function showQuestion(card: Card, topic?: Topic) {
   const question = isPlayable(card) && (await prepareCard(card))
   if (!question) return showWhole(card)
-  const states = [{ question, state: 0, points: 0, first: { right: true, response: undefined } }]
+  const states = [{ question, points: 0, first: { right: true, response: undefined } }]
   await fill(new QuestionPreview(), { states, topic }).show()
 }
 
