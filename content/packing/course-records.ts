@@ -2,7 +2,7 @@ import { groupBy } from '../../shared/basics/group'
 import { EditionConfig } from '../../shared/editions/config'
 import { CourseStatus } from '../../shared/people/classes'
 import { Course, DocumentInfo, News, Topic, VideoScenario } from '../../shared/records'
-import { TopicType } from '../../shared/records/codes'
+import { ChildType, Status, TopicType } from '../../shared/records/codes'
 import type { Files } from '../files/files'
 import { findPicture } from '../files/pictures'
 import { makeId } from '../ids/keep-ids'
@@ -53,7 +53,7 @@ const toLessons = (course: CourseText, content: Content, files: Files) =>
       description: embedPictures(lesson.markup, files),
       // The topics to practise are elsewhere in the tree.
       childIds: propertiesOf(lesson, 'practice').map(({ value }) => content.idOf(topicName(value))),
-      childType: 1,
+      childType: ChildType.topics,
       documentIds: propertiesOf(lesson, 'document').map(({ value }) => documentId(value)),
       questionPracticeNum: 0,
       orderIndex: position + 1,
@@ -68,7 +68,7 @@ const toVideos = (course: CourseText, { idOf }: Content) =>
     propertiesOf(lesson, 'video').map(({ value }) => {
       const { path, title } = documentOf(value)
       const id = idOf(lessonName(course, lesson))
-      return VideoScenario.create({ id, heading: title, url: `/${path}`, status: 1 })
+      return VideoScenario.create({ id, heading: title, url: `/${path}`, status: Status.published })
     }),
   )
 
@@ -94,7 +94,13 @@ function toCourse(written: CourseText, index: number, content: Content, files: F
 function toDocument(value: string, files: Files) {
   const { path, title } = documentOf(value)
   const size = Buffer.byteLength(files.get(path)!)
-  return DocumentInfo.create({ id: documentId(value), title, size, url: `/${path}`, status: 1 })
+  return DocumentInfo.create({
+    id: documentId(value),
+    title,
+    size,
+    url: `/${path}`,
+    status: Status.published,
+  })
 }
 
 function toCategories({ courses, idOf, language }: Content) {
@@ -107,7 +113,7 @@ function toCategories({ courses, idOf, language }: Content) {
       type: TopicType.own,
       languageId: language,
       childIds: byCategory.get(name)!.map(course => idOf(courseName(course))),
-      childType: 1,
+      childType: ChildType.topics,
       orderIndex: index + 1,
       priority: index + 1,
       lastUpdate: contentDate,

@@ -3,7 +3,7 @@ import { scoreTable } from '../../shared/learning/exam-scores'
 import { lookOf, type TopicLook, toAvatar } from '../../shared/learning/topic-look'
 import { isJudged } from '../../shared/questions/kinds/kinds'
 import { type Card, CardData, Topic } from '../../shared/records'
-import { TopicType } from '../../shared/records/codes'
+import { ChildType, TopicType } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
 import type { Files } from '../files/files'
 import { findDrawing } from '../files/pictures'
@@ -82,7 +82,7 @@ export function toRecords(content: Content, files: Files): ContentRecords {
     if (!isAsked) topic.questionPracticeNum = 0
     // Without nested content, the topic itself is the parent of its cards.
     topic.childIds = nestsContent ? [id] : cardIds
-    if (!nestsContent) topic.childType = childrenAreCards
+    if (!nestsContent) topic.childType = ChildType.cards
     if (topic.type === TopicType.tests) tests.push({ topic, questions })
     lists.push(CardData.create({ id, parentId: id, cardIds, lastUpdate: contentDate }))
     cards.push(...found.flat())
@@ -94,8 +94,6 @@ export function toRecords(content: Content, files: Files): ContentRecords {
   if (scoreTable(appId).size) shareScore(tests)
   return { topics, lists, cards }
 }
-
-const childrenAreCards = 2
 
 /** The picture and colour of a topic. What it hasn't itself comes from the folder around it. */
 function lookInside({ picture, color }: OutlineNode, id: Id, files: Files, around?: TopicLook) {

@@ -2,7 +2,7 @@ import { createHash, createHmac } from 'node:crypto'
 import type { IncomingHttpHeaders } from 'node:http'
 import type { FastifyRequest } from 'fastify'
 import { isPlainName } from '../../shared/people/checks'
-import { PermissionCode } from '../../shared/records/codes'
+import { AccountStatus, PermissionCode } from '../../shared/records/codes'
 import {
   fieldsHeader,
   markHeader,
@@ -197,7 +197,7 @@ export class Caller {
 
   get role(): Role {
     const { account, hasEnded, isDeleted } = this
-    if (isDeleted || account?.status === -1) return 'locked'
+    if (isDeleted || account?.status === AccountStatus.locked) return 'locked'
     if (!account) return hasEnded ? 'ended' : 'guest'
     return permissionsOf(account).includes(PermissionCode.administrator)
       ? 'administrator'

@@ -2,6 +2,7 @@ import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { Card, Topic } from '../../shared/records'
+import { Status } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
 import { type RecordType, simpleName } from '../../shared/records/record'
 import { fromRow, selectRows, type Value } from '../../shared/records/row'
@@ -65,7 +66,9 @@ export class Content {
   /** The topics that learners can import, with the words to find them by. Passages with questions of their own are none. */
   cardSets() {
     if (this.sets) return this.sets
-    const all = new Map(this.select(Topic, 'status = 1').map(topic => [topic.id, topic]))
+    const all = new Map(
+      this.select(Topic, `status = ${Status.published}`).map(topic => [topic.id, topic]),
+    )
     const withPassages = new Set(this.select(Card, 'hasChild = 1').map(({ parentId }) => parentId))
     this.sets = [...all.values()]
       .filter(({ childIds, totalCardNum }) => {

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { groupBy } from '../../shared/basics/group'
+import { AccountStatus } from '../../shared/records/codes'
 import { parseJson } from '../../shared/records/json'
 import { type LiveChange, type LiveLine, mostPaths } from '../../shared/wire/live'
 import { Refused } from '../basics/refused'
@@ -190,7 +191,7 @@ export class Live {
       all.map(({ caller }) => caller.session),
     )
     const sql = `SELECT Session.id, userId FROM Session JOIN Account ON Account.id = userId
-      WHERE status <> -1 AND ${isOne}`
+      WHERE status <> ${AccountStatus.locked} AND ${isOne}`
     const found = await store.all<{ id: string; userId: string }>(sql, sessions)
     const userOf = new Map(found.map(({ id, userId }) => [id, userId]))
     for (const stream of all) {

@@ -2,7 +2,7 @@ import { setTimeout } from 'node:timers/promises'
 import { mostOpponents } from '../../shared/learning/challenges'
 import { type NoticeName, noticeEvents } from '../../shared/people/notices'
 import type { Discussion } from '../../shared/records'
-import { LanguageId, TalkType } from '../../shared/records/codes'
+import { LanguageId, MessageStatus, TalkType } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
 import { isolated, messagesOf } from '../../shared/texts'
 import { allMessages } from '../../shared/texts/all'
@@ -166,7 +166,7 @@ async function addToList(
   const sendTime = Math.max(mark, (time ?? 0) + 1)
   const isSilent = !isFromFriend && !(await mayRing(carriers, notice))
   const earlier = await takeEarlier(store, notice)
-  const isBurst = earlier?.status === 0 && sendTime - earlier.sendTime < burstMs
+  const isBurst = earlier?.status === MessageStatus.unseen && sendTime - earlier.sendTime < burstMs
   const row = { id: await store.newId(), ...notice, sendTime }
   if (isBurst) row.sentAt = earlier.sentAt
   const names = Object.keys(row)
@@ -179,7 +179,7 @@ async function addToList(
 async function mayRing({ attempts, push, store }: NoticeCarriers, notice: Notice) {
   if (!push) return false
   const { receiverId, senderId } = notice
-  const unseen = 'SELECT 1 FROM Message WHERE senderId = ? AND receiverId = ? AND status = 0'
+  const unseen = `SELECT 1 FROM Message WHERE senderId = ? AND receiverId = ? AND status = ${MessageStatus.unseen}`
   if (await store.first(unseen, senderId, receiverId)) return false
   const limit = { name: `strangers at ${receiverId}`, ...mostRinging }
   if ((await attempts.recent(limit)) >= limit.most) return false
@@ -216,8 +216,8 @@ async function isUnseen(
 ) {
   if (!(await live.presence.of(receiverId)).isOnline) return true
   await setTimeout(readingMs, undefined, { signal })
-  const sql =
-    'SELECT 1 FROM Message WHERE receiverId = ? AND senderId = ? AND sentAt = ? AND status = 0'
+  const sql = `SELECT 1 FROM Message
+    WHERE receiverId = ? AND senderId = ? AND sentAt = ? AND status = ${MessageStatus.unseen}`
   return (await store.first(sql, receiverId, senderId, sentAt)) !== undefined
 }
 

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { PlayerState } from '../../shared/learning/challenges'
 import { Profile } from '../../shared/records'
+import { AccountStatus } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
 import { Refused } from '../basics/refused'
 import { type Caller, shownName } from '../callers/caller'
@@ -13,7 +14,7 @@ import { SocialAccounts } from './social-accounts'
  * Whoever turned this setting off is found by nobody, and only their own friends see what they do. A name
  * stays beside what somebody wrote.
  */
-export const isOpen = `Account.status <> -1 AND NOT EXISTS (
+export const isOpen = `Account.status <> ${AccountStatus.locked} AND NOT EXISTS (
   SELECT 1 FROM UserSetting WHERE UserSetting.userId = Account.id AND UserSetting.privacy = 0
 )`
 

@@ -1,7 +1,7 @@
 import { groupBy } from '../../shared/basics/group'
 import { isOwnId } from '../../shared/basics/own-ids'
 import { Card, CardData, Topic } from '../../shared/records'
-import { SetSource } from '../../shared/records/codes'
+import { SetSource, Status } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
 import { type Refusal, Refused } from '../basics/refused'
 import { type Caller, shownName } from '../callers/caller'
@@ -66,7 +66,7 @@ export class TopicChanges {
       await this.tables.topics.save(await this.withOwners(caller, [record]), mark)
       // Earlier versions of the app look for the list.
       if (isNew) await this.tables.cardLists.save([CardData.create({ id, parentId })], mark)
-      if (record.status === -1 && id) await this.unshare(id)
+      if (record.status === Status.deleted && id) await this.unshare(id)
     }
   }
 
@@ -208,7 +208,7 @@ export class TopicChanges {
     const mark = await this.store.nextMark('')
     await this.unshare(setId!)
     const own = await this.tables.cards.select(
-      'parentId = ? AND userId = ? AND status = 1 ORDER BY orderIndex',
+      `parentId = ? AND userId = ? AND status = ${Status.published} ORDER BY orderIndex`,
       setId,
       userId,
     )

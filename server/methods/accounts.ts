@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { isEmail, isUserName, longestName, tidyName } from '../../shared/people/checks'
 import { UserInfo } from '../../shared/records'
+import { AccountResult } from '../../shared/records/codes'
 import { unsentFields } from '../../shared/records/record'
 import { Refused } from '../basics/refused'
 import {
@@ -21,12 +22,7 @@ import type { OtherServices, ServiceContext } from './context'
 import { defineMethods } from './method'
 import { endOthers, endSession, openSession, toUser } from './sessions'
 
-/** Why a sign-in or a change of the account failed, as `loginResult` or as the result. */
-const taken = 1
-const unknown = 2
-const wrongPassword = 3
-const badName = 4
-const socialTaken = 6
+const { badName, done, nameTaken, socialAccountTaken, unknownName, wrongPassword } = AccountResult
 
 /** New accounts from one address: enough for a school on its first morning, also if somebody makes many more. */
 const mostNew = 3000
@@ -59,14 +55,14 @@ export const signingIn = defineMethods({
       if (!password || !isEmail(email) || name.length > longestName) {
         throw new Refused('impossible', 'The new account needs a password and an e-mail address')
       }
-      if (await accountNamed(store, account)) return () => refusedUser(taken)
+      if (await accountNamed(store, account)) return () => refusedUser(nameTaken)
       const made = `new accounts from ${caller.network}`
       await attempts.check([{ name: made, most: mostNew, periodMs: newPeriodMs }])
       const hash = await withPasswords(caller, passwords => passwords.hash(password))
       // Only now, so that others needn't wait for this before their passwords are hashed.
       await attempts.count(made, mostNew, newPeriodMs)
       return async () => {
-        if (await accountNamed(store, account)) return refusedUser(taken)
+        if (await accountNamed(store, account)) return refusedUser(nameTaken)
         const id = (wasSignedIn && (await lostId(store, user.id))) || randomUUID()
         await open({ id, account, name, email, password: hash }, context)
         return openSession(caller, id, session, context)
@@ -83,7 +79,7 @@ export const signingIn = defineMethods({
       const name = account.trim().toLowerCase()
       const found = await accountNamed(store, name)
       // Not counted, or invented names would keep out the others at the address.
-      if (!found) return () => refusedUser(unknown)
+      if (!found) return () => refusedUser(unknownName)
       const signIn = { account: found, password, device: session.device }
       const isRight = await isRightPassword(signIn, caller, context)
       return () =>
@@ -166,8 +162,9 @@ export const ownAccount = defineMethods({
         ? await askSocialNetwork(context, user.facebookToken)
         : undefined
       return async () => {
-        if (isRenamed && (await accountNamed(store, account))) return taken
-        if (person && !(await connect(context, before.id, person, fromEditor))) return socialTaken
+        if (isRenamed && (await accountNamed(store, account))) return nameTaken
+        if (person && !(await connect(context, before.id, person, fromEditor)))
+          return socialAccountTaken
         // Empty fields are filled from the social network.
         const name =
           tidyName(user.name) || before.name || tidyName(person?.name ?? '').slice(0, longestName)
@@ -176,7 +173,7 @@ export const ownAccount = defineMethods({
         const changes = { account, name, email, password: hash }
         const others = fromEditor ? {} : columnsOf(user)
         await save(caller, before, { ...others, ...changes }, context)
-        return 0
+        return done
       }
     },
   },

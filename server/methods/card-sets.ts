@@ -1,7 +1,7 @@
 import { createCipheriv, createDecipheriv, hkdfSync, randomBytes } from 'node:crypto'
 import { EditionConfig } from '../../shared/editions/config'
 import { AuthorizationInfo, Card, Topic } from '../../shared/records'
-import { SetSource } from '../../shared/records/codes'
+import { SetAccess, SetSource, Status } from '../../shared/records/codes'
 import { Refused } from '../basics/refused'
 import { type Caller, everyone, learners, nameOf } from '../callers/caller'
 import { copySet } from '../data/copy-set'
@@ -13,6 +13,7 @@ import { defineMethods } from './method'
 
 const mostFound = 50
 const published = 'id IN (SELECT topicId FROM Published)'
+const isThere = `status = ${Status.published}`
 
 /** Finds sets of cards, here and at other services. */
 export const cardSets = defineMethods({
@@ -55,7 +56,8 @@ export const cardSets = defineMethods({
     async run(caller, { code = '', source, kind }, context) {
       const { store } = context
       const service = serviceWith(context, source)
-      const isAgain = kind === 1 && (await tokenOf(store, caller, source)) !== undefined
+      const isAgain =
+        kind === SetAccess.earlier && (await tokenOf(store, caller, source)) !== undefined
       const token = isAgain ? undefined : await service.enter(code)
       return async () => {
         if (token) {
@@ -115,11 +117,11 @@ async function openHere(id: string, { content, tables }: ServiceContext) {
   const ours = content.cardSets().find(({ set }) => set.id === id)?.set
   if (ours) {
     const [isTheirs, ids] = among('parentId', ours.childIds)
-    const condition = `status = 1 AND ${isTheirs} ORDER BY orderIndex`
+    const condition = `${isThere} AND ${isTheirs} ORDER BY orderIndex`
     return { ...ours, cards: content.select(Card, condition, ids) }
   }
   const [shared] = await tables.topics.select(`id = ? AND ${published}`, id)
-  const condition = 'status = 1 AND parentId = ? ORDER BY orderIndex'
+  const condition = `${isThere} AND parentId = ? ORDER BY orderIndex`
   return shared && { ...shared, cards: await tables.cards.select(condition, id) }
 }
 
@@ -151,7 +153,7 @@ async function importOnce(
   const owner = { userId, userName: nameOf(account) }
   const mark = await store.nextMark(userId)
   const sql = `SELECT topicId FROM ImportedSet JOIN Topic ON Topic.id = topicId
-    WHERE ImportedSet.userId = ? AND source = ? AND setId = ? AND status <> -1`
+    WHERE ImportedSet.userId = ? AND source = ? AND setId = ? AND status <> ${Status.deleted}`
   const before = await store.first<{ topicId: string }>(sql, userId, source, set.importedId)
   const topicId = before?.topicId ?? (await copySet({ store, tables }, set, owner, mark))
   if (!before) {

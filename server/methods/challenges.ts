@@ -53,7 +53,7 @@ interface CoupleRow {
   lastUpdate: number
 }
 
-const isAsked = 'state = 0 AND endsAt > ?'
+const isAsked = `state = ${PlayerState.playing} AND endsAt > ?`
 
 /** Challenges between learners. Each player's answers are taken from that player alone, and once. */
 export const challenges = defineMethods({
@@ -160,7 +160,8 @@ export const challenges = defineMethods({
       const { store } = context
       const sender = caller.signedIn()
       const row = await findCouple(store, id)
-      const sql = 'DELETE FROM ChallengePair WHERE id = ? AND competitorId = ? AND state = 0'
+      const sql = `DELETE FROM ChallengePair
+        WHERE id = ? AND competitorId = ? AND state = ${PlayerState.playing}`
       const isGone = await store.run(sql, id, sender.id)
       if (row && isGone) await tellHost(context, sender, row, 'rejected')
     },

@@ -1,4 +1,4 @@
-import { Access, CourseStatus, managesMembers } from '../../shared/people/classes'
+import { Access, CourseStatus, Joining, managesMembers } from '../../shared/people/classes'
 import {
   Course,
   DocumentInfo,
@@ -8,7 +8,7 @@ import {
   Topic,
   UserInfo,
 } from '../../shared/records'
-import { TopicType } from '../../shared/records/codes'
+import { NewsPlatform, Status, TopicType } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
 import { Refused } from '../basics/refused'
 import { type Caller, everyone, learners, permissionsOf } from '../callers/caller'
@@ -20,9 +20,6 @@ import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import type { ServiceContext } from './context'
 import { defineMethods } from './method'
-
-/** The kinds of request to join: the first waits until a teacher agrees. */
-const joining = { ask: 2, enter: 3 }
 
 interface Member extends Membership {
   readonly userId: string
@@ -101,7 +98,7 @@ export const members = defineMethods({
       const [course] = await findCourses(context, 'id = ?', courseId)
       if (!course?.id) throw new Refused('impossible', 'There is no such course')
       const isOpenToAll = course.status === CourseStatus.open
-      if (kind === joining.enter && !isOpenToAll) {
+      if (kind === Joining.enter && !isOpenToAll) {
         throw new Refused('notAllowed', 'A teacher has to agree first')
       }
       const sql = 'SELECT * FROM Membership WHERE courseId = ? AND userId = ?'
@@ -130,7 +127,7 @@ export const news = defineMethods({
     run: (_caller, { offset, limit }, { content }) =>
       content.select(
         News,
-        `status = 1 AND platformShowWeb IN (0, 2)
+        `status = ${Status.published} AND platformShowWeb IN (${NewsPlatform.all}, ${NewsPlatform.app})
          ORDER BY CAST(createDate AS INTEGER) DESC, id LIMIT ? OFFSET ?`,
         limit,
         offset,
@@ -140,7 +137,11 @@ export const news = defineMethods({
     way: 'read',
     callers: everyone,
     run: (_caller, { since }, { content }) =>
-      content.select(News, 'status = 1 AND CAST(lastUpdate AS INTEGER) > ?', since),
+      content.select(
+        News,
+        `status = ${Status.published} AND CAST(lastUpdate AS INTEGER) > ?`,
+        since,
+      ),
   },
 })
 

@@ -1,5 +1,5 @@
 import { CursorResults, MessageInfo } from '../../shared/records'
-import { versionNotice } from '../../shared/records/codes'
+import { MessageStatus, versionNotice } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
 import { parseJson } from '../../shared/records/json'
 import { everyone, learners, noticeNameOf } from '../callers/caller'
@@ -48,7 +48,7 @@ export const notices = defineMethods({
     async run(caller, { appId, until, objectId }, { live, store }) {
       const own = caller.signedIn().id
       const isOne = objectId ? 'AND objectId = ?' : ''
-      const sql = `UPDATE Message SET status = 1 WHERE ${isUnseen} AND sendTime <= ? ${isOne} RETURNING id`
+      const sql = `UPDATE Message SET status = ${MessageStatus.seen} WHERE ${isUnseen} AND sendTime <= ? ${isOne} RETURNING id`
       const values = [own, appId, until, ...(objectId ? [objectId] : [])]
       const seen = await store.all<{ id: Id }>(sql, ...values)
       if (seen.length) tellSeen(live, own)
@@ -60,13 +60,13 @@ export const notices = defineMethods({
     callers: learners,
     storesMore: false,
     run: (caller, { coupleId = '' }, context) =>
-      setStatus(context, caller.signedIn().id, 1, 'objectId = ?', coupleId),
+      setStatus(context, caller.signedIn().id, MessageStatus.seen, 'objectId = ?', coupleId),
   },
   /** The service itself tells of challenges. Earlier apps do so too, with a text. */
   pushNotification: { way: 'read', callers: learners, run: () => 1 },
 })
 
-const isUnseen = 'receiverId = ? AND appId = ? AND status = 0'
+const isUnseen = `receiverId = ? AND appId = ? AND status = ${MessageStatus.unseen}`
 
 async function countUnseen(store: Store, receiver: string, appId: Id | undefined) {
   const sql = `SELECT count(*) AS count FROM Message WHERE ${isUnseen}`
@@ -81,7 +81,12 @@ async function setStatus(
   value: Argument,
 ) {
   const sql = `UPDATE Message SET status = ? WHERE receiverId = ? AND ${condition}`
-  const seen = await store.run(`${sql} AND status = 0`, status, receiver, value)
+  const seen = await store.run(
+    `${sql} AND status = ${MessageStatus.unseen}`,
+    status,
+    receiver,
+    value,
+  )
   await store.run(sql, status, receiver, value)
   if (seen) tellSeen(live, receiver)
 }

@@ -1,4 +1,5 @@
 import { CardDaily, CardProgress, type MyCardData, TopicProgress } from '../../shared/records'
+import { Status } from '../../shared/records/codes'
 import { everyone, learners } from '../callers/caller'
 import { among } from '../store/sql'
 import { defineMethods } from './method'
@@ -13,7 +14,7 @@ const fewDays = 14
 
 /** Leaves out the progress with what the learner has deleted. */
 const ofExisting = (table: 'Card' | 'Topic', id: string) =>
-  `NOT EXISTS (SELECT 1 FROM ${table} WHERE ${table}.id = ${id} AND ${table}.status = -1)`
+  `NOT EXISTS (SELECT 1 FROM ${table} WHERE ${table}.id = ${id} AND ${table}.status = ${Status.deleted})`
 const isShown = `userId = ? AND ${ofExisting('Topic', 'TopicProgress.topicId')}`
 
 /** How well a learner knows cards, and when they are due. */

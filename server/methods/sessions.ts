@@ -1,4 +1,5 @@
 import { Permission, Profile, UserInfo } from '../../shared/records'
+import { AccountStatus } from '../../shared/records/codes'
 import { type Account, type Caller, type NewSession, permissionsOf } from '../callers/caller'
 import { adoptVotes } from '../callers/guest-votes'
 import { addMemberships } from '../data/memberships'
@@ -68,7 +69,7 @@ export async function toUser(account: Account, { people, store, tables }: Servic
   const name = account.account === id ? '' : account.account
   const user = UserInfo.create({ id, account: name, status, loggedIn: true })
   // The app shows that the account is locked and logs out; it needs no more for that.
-  if (status === -1) return user
+  if (status === AccountStatus.locked) return user
   user.name = account.name
   user.email = account.email
   user.facebookId = (await people.social.idOf(id)) ?? ''

@@ -15,7 +15,7 @@ const mostOfOne = { most: 20, periodMs: 86_400_000 }
 /** The ids of the vocabulary's words are short numbers. */
 const wordLength = 5
 
-/** The condition for a topic id; some ids stand for several topics. */
+/** The condition for a topic id: 0 stands for all topics, and -1 for all skills, whose ids are negative. */
 function aboutTopic(topicId: Id | undefined): [condition: string, ...values: Id[]] {
   if (topicId === undefined) return ['true']
   if (topicId === '0') return ['CAST(topicId AS INTEGER) > 0']

@@ -1,6 +1,6 @@
 import { isOwn } from '../../shared/learning/topics'
 import { type Card, CardData, type Topic, VideoScenario } from '../../shared/records'
-import { TopicStatus } from '../../shared/records/codes'
+import { Approval, Status, TopicStatus } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
 import { type Caller, everyone, learners } from '../callers/caller'
 import type { Condition, RecordTable } from '../store/record-table'
@@ -57,7 +57,7 @@ export const topics = defineMethods({
       const found = new Map(
         videos.map(({ caption, heading, id, url }) => [
           id,
-          VideoScenario.create({ caption, heading, id, url, status: 1 }),
+          VideoScenario.create({ caption, heading, id, url, status: Status.published }),
         ]),
       )
       return new Map(topicIds.map(id => [id, found.get(id)]))
@@ -115,25 +115,25 @@ export const ownTopics = defineMethods({
     way: 'once',
     callers: ['administrator'],
     // Published apps expect this in place of a refusal.
-    resultForOthers: -1,
+    resultForOthers: Approval.notPermitted,
     storesMore: true,
     async run(caller, { userId, topic }, { live, store, tables, topicChanges: changes }) {
       caller.signedIn(userId)
       await changes.begin(caller, topic.id)
       const [before] = await tables.topics.select(`id = ? AND status = ${waiting}`, topic.id)
-      if (!before?.id) return 0
+      if (!before?.id) return Approval.notWaiting
       if (isOwn(before)) {
         await changes.share(before)
         const approved = { status: TopicStatus.published, lastUpdate: undefined }
         await changes.saveTopics(caller, [{ ...before, ...approved }])
-        return 1
+        return Approval.done
       }
       const { parentId } = topic
       const approved = { parentId, status: TopicStatus.published, importedId: '-1' }
       await changes.saveTopics(caller, [{ ...before, ...approved, lastUpdate: undefined }])
       await store.run('INSERT INTO Published VALUES(?) ON CONFLICT DO NOTHING', before.id)
       live.tell(`topics/${parentId}`)
-      return 1
+      return Approval.done
     },
   },
 })

@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Card, Topic } from '../../shared/records'
-import { SetSource } from '../../shared/records/codes'
+import { AccountStatus, SetSource, Status } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
 import type { Account } from '../callers/caller'
 import { Live } from '../data/live'
@@ -61,7 +61,7 @@ interface Data {
 export async function deleteLearner({ email, id }: Account, data: Data) {
   const { store } = data
   // From now on, no device changes anything.
-  await store.run('UPDATE Account SET status = -1 WHERE id = ?', id)
+  await store.run('UPDATE Account SET status = ? WHERE id = ?', AccountStatus.locked, id)
   await deleteConversations(id, store)
   await deleteEntries(id, store)
   await deleteFiles(id, data)
@@ -132,7 +132,7 @@ async function deleteShared(userId: string, store: Store) {
 
 /** Devices of others may have published topics with their cards, and delete them when they get the empty ones. */
 async function blank(userId: string, mark: number, { store, tables }: Data) {
-  const gone = { status: -1, userId: '' }
+  const gone = { status: Status.deleted, userId: '' }
   const own = 'FROM Topic WHERE userId = ?'
   const topics = await store.all<Partial<Topic>>(`SELECT id, parentId, appId, type ${own}`, userId)
   const sql = 'SELECT id, parentId, type FROM Card WHERE userId = ?'

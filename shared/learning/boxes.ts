@@ -1,4 +1,5 @@
 import { MyCardData } from '../records'
+import { lastBox } from '../records/codes'
 import type { Id } from '../records/fields'
 
 /** The boxes by number: 0 for new cards, 5 for passed ones. */
@@ -34,9 +35,9 @@ export function sortIntoBoxes(
   for (const field of everyBox) next[field] = []
   for (const cardId of cardIds) {
     const box = boxOf.get(cardId)
-    const field = boxFields[Math.min(box ?? 0, 5)]
+    const field = boxFields[Math.min(box ?? 0, lastBox)]
     if (!box || !field || ignored.has(cardId)) continue
-    next[box >= 5 && underReview.has(cardId) ? 'cardBoxm' : field].push(cardId)
+    next[box >= lastBox && underReview.has(cardId) ? 'cardBoxm' : field].push(cardId)
   }
   return withTopicCards(next, cardIds)
 }

@@ -5,6 +5,20 @@ import { parseJson } from '../records/json'
 /** The values of `playerStates`. In all states except `playing`, the player has finished. */
 export const PlayerState = { playing: 0, done: 1, surrendered: 2, outOfTime: 3 } as const
 
+/** The values of `status` in a challenge. Up to `lastOver`, it is over. */
+const ChallengeStatus = { open: 0, over: 1, lastOver: 3 } as const
+
+/** How a challenge ended. */
+export const OutcomeCode = {
+  draw: 0,
+  hostWon: 1,
+  competitorWon: 2,
+  hostGaveUp: 3,
+  competitorGaveUp: 4,
+  /** The competitor never played. */
+  outOfTime: 5,
+} as const
+
 /** The maximum number of opponents in one challenge. */
 export const mostOpponents = 50
 
@@ -179,7 +193,8 @@ export function answersOf(
   return found
 }
 
-export const isOver = ({ status }: ChallengeCoupleInfo) => status >= 1 && status <= 3
+export const isOver = ({ status }: ChallengeCoupleInfo) =>
+  status >= ChallengeStatus.over && status <= ChallengeStatus.lastOver
 
 /** The opponent of this player. */
 export function opponentOf(couple: ChallengeCoupleInfo, userId: string) {
@@ -213,7 +228,7 @@ export function finishCouple(
       [hostId, won.host.length],
       [competitorId, won.competitor.length],
     ]),
-    status: state === PlayerState.playing ? 0 : 1,
+    status: state === PlayerState.playing ? ChallengeStatus.open : ChallengeStatus.over,
   })
 }
 
@@ -233,11 +248,7 @@ export function winnerOf(
 
 /** The outcome of a finished challenge, for all places that show it. */
 export interface Outcome {
-  /**
-   * 0: draw; 1: the host has won; 2: the competitor has won; 3, 4: a player gave up; 5: the competitor
-   * ran out of time.
-   */
-  readonly code: number
+  readonly code: (typeof OutcomeCode)[keyof typeof OutcomeCode]
   readonly winner?: PlayerRole
   readonly crown?: PlayerRole
   /** Missing if a player gave up. */
@@ -258,17 +269,17 @@ export function outcomeOf(couple: ChallengeCoupleInfo): Outcome {
     scores.host - scores.competitor,
   )
   switch (code) {
-    case 0: {
+    case OutcomeCode.draw: {
       const quicker = times.host < times.competitor ? 'host' : 'competitor'
       const winner = times.host === times.competitor ? undefined : quicker
       return { code, winner, crown: winner, scores, times }
     }
-    case 1:
+    case OutcomeCode.hostWon:
       return { code, winner: 'host', crown: 'host', scores, times }
-    case 2:
+    case OutcomeCode.competitorWon:
       return { code, winner: 'competitor', crown: 'competitor', scores, times }
-    case 5:
-      // The competitor never played, so the host wins without a crown.
+    case OutcomeCode.outOfTime:
+      // The host wins, but without a crown.
       return { code, winner: 'host', scores, times }
     default:
       return { code, winner: 'host', crown: 'host', times }
@@ -277,13 +288,14 @@ export function outcomeOf(couple: ChallengeCoupleInfo): Outcome {
 
 function codeOf(host: number | undefined, competitor: number | undefined, lead: number) {
   if (host === PlayerState.done && competitor === PlayerState.done) {
-    return lead === 0 ? 0 : lead > 0 ? 1 : 2
+    if (lead === 0) return OutcomeCode.draw
+    return lead > 0 ? OutcomeCode.hostWon : OutcomeCode.competitorWon
   }
   const gaveUp = (state?: number) => !state || state === PlayerState.surrendered
-  if (competitor === undefined) return 4
-  if (gaveUp(host)) return 3
-  if (gaveUp(competitor)) return 4
-  return competitor === PlayerState.outOfTime ? 5 : 0
+  if (competitor === undefined) return OutcomeCode.competitorGaveUp
+  if (gaveUp(host)) return OutcomeCode.hostGaveUp
+  if (gaveUp(competitor)) return OutcomeCode.competitorGaveUp
+  return competitor === PlayerState.outOfTime ? OutcomeCode.outOfTime : OutcomeCode.draw
 }
 
 /** The times of the answers that won their question. */

@@ -10,6 +10,7 @@ import {
   type TopicProgress,
   type UserSetting,
 } from '../records'
+import { AnswerResult, CardType, Skill } from '../records/codes'
 import type { Id } from '../records/fields'
 import { putInBox } from './boxes'
 import { cardIdsIn } from './buckets'
@@ -17,9 +18,6 @@ import { hasExamScore } from './exam-scores'
 import { afterAnswer, boxTopicId, newCardProgress, scheduleReview } from './review'
 import { type AnswerMark, answerMark, newCardUserStatistic, withAnswer } from './statistics'
 import { afterVisit, countCards, newTopicHistory } from './topics'
-
-/** The statistics count listening separately. */
-export const listeningSkill: Id = '-200'
 
 /** One recorded answer. It must contain everything needed to save it later, without the game. */
 export interface Answer {
@@ -125,6 +123,8 @@ export function changesAfter(log: GameLog, learner: Learner): GameChanges {
 
 const endOf = (log: GameLog) => log.answers.at(-1)!.time
 
+const resultOf = (right: boolean) => (right ? AnswerResult.right : AnswerResult.wrong)
+
 /** Each answer moves its card. The next review depends on the day of the last answer. */
 const progressAfter = (log: GameLog, learner: Learner): CardProgress[] =>
   [...groupBy(log.answers, answer => answer.cardId).values()].map(answers => {
@@ -135,11 +135,12 @@ const progressAfter = (log: GameLog, learner: Learner): CardProgress[] =>
       newCardProgress(Card.create({ id, topicId, parentId }), log.userId, log.appId)
     const after = answers.reduce(
       (progress, { right, gameType, time }) =>
-        afterAnswer(progress, { result: right ? 1 : 0, gameType }, time),
+        afterAnswer(progress, { result: resultOf(right), gameType }, time),
       before,
     )
-    const known = { lastResult: last.right ? 1 : 0, dataType: database, realParentId: parentId }
-    if (last.isPart) return CardProgress.copy(after, { ...known, cardType: -1, reviewDate: -1 })
+    const known = { lastResult: resultOf(last.right), dataType: database, realParentId: parentId }
+    if (last.isPart)
+      return CardProgress.copy(after, { ...known, cardType: CardType.part, reviewDate: -1 })
     const scheduled = scheduleReview(after, learner.settings, Day.start(last.time))
     return CardProgress.copy(scheduled, { ...known, ...partsOf(log, id) })
   })
@@ -148,15 +149,15 @@ const progressAfter = (log: GameLog, learner: Learner): CardProgress[] =>
 function partsOf(log: GameLog, passageId: Id) {
   const parts = log.answers.filter(({ isPart, parentId }) => isPart && parentId === passageId)
   const lastOf = new Map(parts.map(({ cardId, right }) => [cardId, right]))
-  if (lastOf.size === 0) return { cardType: 0 }
+  if (lastOf.size === 0) return { cardType: CardType.single }
   const rightCount = [...lastOf.values()].filter(Boolean).length
-  return { cardType: 1, progress: Math.trunc((rightCount * 100) / lastOf.size) }
+  return { cardType: CardType.passage, progress: Math.trunc((rightCount * 100) / lastOf.size) }
 }
 
 function movedBoxes(progress: readonly CardProgress[], boxes: readonly MyCardData[], time: number) {
   const next = new Map(boxes.map(each => [each.topicId, each]))
   for (const one of progress) {
-    if (one.cardType < 0) continue
+    if (one.cardType === CardType.part) continue
     const topicId = boxTopicId(one)
     const own = next.get(topicId)
     if (own)
@@ -177,7 +178,9 @@ const reviewedDays = (progress: readonly CardProgress[], learner: Learner, time:
     const before = learner.progress.get(cardId!)?.reviewDate ?? -1
     const wasDue = before > 0 && before <= time
     if (!wasDue || Day.isSame(before, reviewDate)) return []
-    const parts = progress.filter(one => one.cardType < 0 && one.realParentId === cardId)
+    const parts = progress.filter(
+      one => one.cardType === CardType.part && one.realParentId === cardId,
+    )
     return Array<number>(parts.length || 1).fill(Day.start(before))
   })
 
@@ -214,7 +217,7 @@ export function learntPercent(
   const knownBefore = ignored.flatMap(id => known.get(id) ?? [])
   const count = cardCount - ignored.length
   if (count <= 0) return cardCount > 0 ? 100 : 0
-  if (cards.length > 0 && cards.every(({ cardType }) => cardType === 1)) {
+  if (cards.length > 0 && cards.every(({ cardType }) => cardType === CardType.passage)) {
     const learnt = cards.reduce((sum, { progress }) => sum + progress, 0)
     const shares = knownBefore.map(({ progress }) => progress)
     return Math.trunc(average(learnt, count, shares))
@@ -294,7 +297,7 @@ function testOf({ answers, appId }: GameLog, { progress, topics }: Learner): Gam
     const known = isPart ? [cardId, parentId] : [cardId]
     if (known.some(id => progress.get(id)?.history.length)) return []
     const asked = isPart ? first.get(parentId) : undefined
-    return answerMark((asked?.skill ?? skill) === listeningSkill, right)
+    return answerMark((asked?.skill ?? skill) === Skill.listening, right)
   })
   return marks.length ? { topic, marks } : undefined
 }

@@ -1,12 +1,12 @@
 import { Day, formatDate } from '../basics/day'
 import { laterThan } from '../basics/merge'
 import { type Card, CardProgress, type UserSetting } from '../records'
-import { GameType } from '../records/codes'
+import { AnswerResult, GameType, lastBox } from '../records/codes'
 import type { Id } from '../records/fields'
 import { reviewDays } from './settings'
 
 export interface AnswerOutcome {
-  /** 1 for right, 0 for wrong. */
+  /** One of `AnswerResult`. */
   result: number
   gameType: number
   /** If false, the answer isn't added to the card's history. */
@@ -35,10 +35,10 @@ export function afterAnswer(progress: CardProgress, answer: AnswerOutcome, now =
   if (gameType === GameType.study) return progress
   const next = CardProgress.copy(progress, { lastUpdate: laterThan(progress.lastUpdate, now) })
   const { gamesPlayed } = next
-  if (result === 1) {
-    if (next.boxNum < 5 && !gamesPlayed.includes(gameType)) gamesPlayed.push(gameType)
-    next.boxNum = Math.min(next.boxNum + 1, 5)
-  } else if (result === 0) {
+  if (result === AnswerResult.right) {
+    if (next.boxNum < lastBox && !gamesPlayed.includes(gameType)) gamesPlayed.push(gameType)
+    next.boxNum = Math.min(next.boxNum + 1, lastBox)
+  } else if (result === AnswerResult.wrong) {
     next.boxNum = 1
     const played = gamesPlayed.indexOf(gameType)
     if (played >= 0) gamesPlayed.splice(played, 1)

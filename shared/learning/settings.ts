@@ -1,5 +1,5 @@
 import { UserSetting } from '../records'
-import { LanguageId } from '../records/codes'
+import { LanguageId, lastBox, SetSource } from '../records/codes'
 import { usableDays } from '../records/repairs'
 
 /** The default settings of a new learner. */
@@ -27,18 +27,21 @@ export function readableOn(background: string) {
   return red * 0.299 + green * 0.587 + blue * 0.114 < 140 ? '#ffffff' : usualColors.cardColor
 }
 
+/** Whether cards that were answered wrong come before new ones. */
+export const asksWrongFirst = ({ studyOrder }: UserSetting) => studyOrder === 1
+
 const intervals = ['box1Review', 'box2Review', 'box3Review', 'box4Review', 'boxnReview'] as const
 
 /** The review interval of a box from 1 to 5, in days. */
 export function reviewDays(setting: UserSetting, box: number) {
-  const known = Math.min(Math.max(box, 1), 5)
+  const known = Math.min(Math.max(box, 1), lastBox)
   return usableDays(known)(setting[intervals[known - 1] ?? 'boxnReview'])
 }
 
 const importSources: Record<number, string> = {
-  1: 'Quizlet',
-  2: 'CourseHero',
-  3: 'Cram (FlashcardExchange)',
+  [SetSource.quizlet]: 'Quizlet',
+  [SetSource.courseHero]: 'CourseHero',
+  [SetSource.cram]: 'Cram (FlashcardExchange)',
 }
 
 /** The name of a service from which card sets can be imported. */

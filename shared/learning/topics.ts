@@ -1,7 +1,7 @@
 import { laterThan } from '../basics/merge'
 import { EditionConfig } from '../editions/config'
 import { type Topic, TopicHistory, TopicProgress } from '../records'
-import { LanguageId, TopicStatus, TopicType } from '../records/codes'
+import { ChildType, LanguageId, TopicStatus, TopicType } from '../records/codes'
 import type { Id } from '../records/fields'
 import { levelCount, reachedLevels } from './levels'
 
@@ -42,7 +42,7 @@ export const hasPractice = ({ questionPracticeNum, totalCardNum }: Topic) =>
 
 /** Whether learners rate it, such as a text by one of them. */
 export const isRated = ({ childTopics, childType }: Topic) =>
-  childTopics.length === 0 && childType !== 1
+  childTopics.length === 0 && childType !== ChildType.topics
 
 /** Whether answers in the topic count for the learner's levels. */
 export const hasLevels = (topic: Topic) => hasPractice(topic) && !isTask(topic)

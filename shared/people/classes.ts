@@ -1,4 +1,5 @@
 import { Role, type UserCourse, type UserInfo } from '../records'
+import { Status } from '../records/codes'
 import type { Id } from '../records/fields'
 import { isAdmin } from './users'
 
@@ -24,8 +25,11 @@ export const CoursePermission = {
 /** A learner's access to a course; also the values of `status` in a membership. */
 export const Access = { none: 1, waiting: 2, full: 3 } as const
 
+/** What a learner does who joins a course: members of a closed one have to be accepted. */
+export const Joining = { ask: 2, enter: 3 } as const
+
 /** The values of `status` in a course. */
-export const CourseStatus = { deleted: -1, published: 1, open: 4 } as const
+export const CourseStatus = { ...Status, open: 4 } as const
 
 const { head, guestTeacher, registrar } = CourseRole
 

@@ -84,13 +84,13 @@ export const CardProgress = record(
     /** 1 for wrong or new, then one more with every right answer; 5 is passed. */
     boxNum: int(1, { stored: atLeastFirstBox }),
     cardId: id('-1'),
-    /** 1 for a passage, -1 for a question of a passage (which has no box), else 0. */
+    /** One of `CardType`. */
     cardType: int(),
     dataType: int(),
     difficultyLevel: int(),
     /** The game types in which a right answer moved the card up. */
     gamesPlayed: list(maybeInt),
-    /** The results, oldest first: 1 for right, 0 for wrong. */
+    /** The results, one of `AnswerResult` each, oldest first. */
     history: list(maybeInt),
     id: maybeText(),
     languageId: int(),

@@ -255,7 +255,7 @@ export const QuizGameObject = record(
     points: int(),
     database: int(),
     gameType: int(3),
-    /** -100 for reading, -200 for listening, -400 for writing. */
+    /** One of `Skill`. */
     statisticKey: int(),
     cardId: plainId(),
     missed: int(),

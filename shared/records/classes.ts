@@ -73,10 +73,10 @@ export const UserCourse = record('com.tavrin.shared.model.classes.UserCourse', 4
   lastAccess: time(0),
   lastUpdate: time(0),
   unused11: maybeText(),
-  /** 99: manages all courses; 97: is a member of all courses; 69: manages the members of all courses. */
+  /** One of `CourseRole`. */
   role: int(),
   roles: list(ref<Role>('Role')),
-  /** 2: waiting for approval; 3: member. */
+  /** One of `Access`. */
   status: int(),
   unused15: int(),
   /** The sort key in lists of members. */
@@ -111,7 +111,7 @@ export const News = record('com.tavrin.shared.model.classes.News', 1940464502, {
   newsInvolve: list(id),
   orderIndex: int(),
   parentId: id('-1'),
-  /** The app shows entries with 0 and 2. */
+  /** The app shows what is for a `NewsPlatform`. */
   platformShowWeb: int(),
   positionShow: int(),
   status: int(1),

@@ -15,15 +15,20 @@ export const TopicType = {
   writing: 14,
 } as const
 
+/** The values of `status`. Topics and courses have more of them; accounts have their own. */
+export const Status = { deleted: -1, published: 1 } as const
+
 export const TopicStatus = {
-  deleted: -1,
+  ...Status,
   draft: 0,
-  published: 1,
   forAdministrators: 2,
   waiting: 3,
   /** Only listed in courses. */
   inCourses: 4,
 } as const
+
+/** The values of `childType`. */
+export const ChildType = { topics: 1, cards: 2 } as const
 
 /** The types of games, as stored in settings, cards and answers. */
 export const GameType = {
@@ -42,8 +47,34 @@ export const GameType = {
 /** The sources of topics and cards; the values of `database`. */
 export const SourceCode = { vocabulary: 1, content: 2, own: 3 } as const
 
+/** What a learner's progress is about; the values of `cardType`. A question of a passage (`part`) has no box. */
+export const CardType = { single: 0, passage: 1, part: -1 } as const
+
+/** The results of answers in a learner's progress. */
+export const AnswerResult = { wrong: 0, right: 1 } as const
+
+/** The box of passed cards. */
+export const lastBox = 5
+
+/** What an answer trains. In the learner's statistics, these stand in place of a topic's id. */
+export const Skill = {
+  reading: '-100',
+  listening: '-200',
+  speaking: '-300',
+  writing: '-400',
+} as const
+
+/** The values of `status` in a day's reviews. A closed day can't be opened. */
+export const DayStatus = { opened: 1, closed: 2 } as const
+
 /** The sources of card sets that can be imported. */
-export const SetSource = { quizlet: 1, courseHero: 2, here: 4 } as const
+export const SetSource = { quizlet: 1, courseHero: 2, cram: 3, here: 4 } as const
+
+/** Whether the app brings the code of a sign-in to private card sets, or asks if an earlier one still counts. */
+export const SetAccess = { new: 0, earlier: 1 } as const
+
+/** The answers to an administrator who approves a topic. */
+export const Approval = { notPermitted: -1, notWaiting: 0, done: 1 } as const
 
 /**
  * What a comment is about. `item` is the app, a course, a lesson or a task. Chat messages have the
@@ -61,8 +92,31 @@ export const MessageKind = {
   friend: 5,
 } as const
 
+/** Whether the receiver has noticed a message; the values of its `status`. */
+export const MessageStatus = { unseen: 0, seen: 1, opened: 2 } as const
+
 /** The class of messages about a new version of the app. */
 export const versionNotice = 2
+
+/** The values of `status` in an account. */
+export const AccountStatus = { open: 0, locked: -1 } as const
+
+/** How somebody signs in; the values of `provider`. */
+export const SignInWay = { password: 0, socialNetwork: 2 } as const
+
+/** The result of a sign-in or of a change of the account. */
+export const AccountResult = {
+  done: 0,
+  nameTaken: 1,
+  unknownName: 2,
+  wrongPassword: 3,
+  badName: 4,
+  notVerified: 5,
+  socialAccountTaken: 6,
+} as const
+
+/** The values of `platformShowWeb` with which the app shows the news. */
+export const NewsPlatform = { all: 0, app: 2 } as const
 
 /** Some ids from the list of languages. */
 export const LanguageId = { english: 16, vietnamese: 62 } as const

@@ -66,10 +66,10 @@ export const ChallengeCoupleInfo = record(
     id: maybeText(),
     lastUpdate: maybeTime(-1),
     opponentProfile: ref<Profile>('Profile'),
-    /** 0: playing; 1: done; 2: gave up; 3: out of time. */
+    /** One of `PlayerState` for each player. */
     playerStates: map(text, maybeInt),
     scores: map(text, maybeInt),
-    /** 0: open; 1: both have finished; 2 and 3: ended in another way. */
+    /** One of `ChallengeStatus`. */
     status: int(),
     statusSpare: id('-1'),
   },
@@ -85,7 +85,7 @@ export const MessageInfo = record('com.tavrin.shared.model.MessageInfo', 3106208
   objectId: text(),
   id: id(),
   idSpare: text(),
-  /** 0: activity; 2: comment; 3: reply; 4: chat; 5: friend request. */
+  /** One of `MessageKind`. */
   kind: int(),
   receiverId: maybeText(),
   sendTime: time(),

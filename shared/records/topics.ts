@@ -32,7 +32,7 @@ export const Topic = record('com.tavrin.shared.model.Topic', 3219243505, {
   childIds: publishedAs('childrentIds', list(id)),
   /** Sorted by priority. */
   childTopics: publishedAs('childrentTopics', list(ref<Topic>('Topic'))),
-  /** 2: the children are cards. */
+  /** One of `ChildType`; 0 if unknown. */
   childType: publishedAs('childrentType', int()),
   contents: list(text),
   courseId: id('-1'),

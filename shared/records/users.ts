@@ -50,10 +50,7 @@ export const UserInfo = record(
     joinedCourseIds: wireOnly(list(id)),
     lastUpdate: wireOnly(maybeTime()),
     loggedIn: wireOnly(flag()),
-    /**
-     * The result of a sign-in: 0: success; 1: name taken; 2: unknown name; 3: wrong password; 4:
-     * invalid name; 5: not verified.
-     */
+    /** One of `AccountResult`, after a sign-in. */
     loginResult: wireOnly(int()),
     managedCourseIds: wireOnly(list(id)),
     name: text(),
@@ -68,7 +65,7 @@ export const UserInfo = record(
     privacy: int(1),
     /** Level and experience by root topic. */
     profiles: map(id, ref<Profile>('Profile')),
-    /** 0: account and password; 2 and 3: social networks. */
+    /** One of `SignInWay`. */
     provider: int(),
     providerSpare1: wireOnly(text()),
     providerSpare2: wireOnly(int()),
@@ -77,7 +74,7 @@ export const UserInfo = record(
     providerSpare5: wireOnly(text()),
     providerSpare6: wireOnly(int()),
     providerSpare7: wireOnly(maybeText()),
-    /** -1: the account is locked. */
+    /** One of `AccountStatus`. */
     status: int(),
     statusSpare: wireOnly(int(62)),
     /** Courses joined with a code. */
@@ -123,7 +120,7 @@ export const Profile = record(
 export interface Profile extends RecordOf<typeof Profile> {}
 
 export const Permission = record('com.tavrin.shared.model.Permission', 2378707000, {
-  /** 1: administrator. */
+  /** Each is one of `PermissionCode`. */
   codes: list(maybeInt),
   id: maybeText(),
   lastUpdate: maybeTime(-1),

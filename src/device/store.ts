@@ -4,11 +4,13 @@ import { isPhoneApp, platform } from './platform'
 import { preferences } from './preferences'
 import { sharing } from './share'
 
+const Store = { ios: 0, android: 1 }
+
 /** The app's page in the device's store; empty if there is none. */
 export function storeUrl() {
   if (platform() === 'android') return `market://details?id=${EditionConfig.androidPackage}`
   return platform() === 'ios' && EditionConfig.iosStoreId
-    ? storePageUrl(EditionConfig.iosStoreId, 0)
+    ? storePageUrl(EditionConfig.iosStoreId, Store.ios)
     : ''
 }
 
@@ -46,8 +48,8 @@ export function publicUrl() {
   if (!isPhoneApp()) return location.origin
   const isIos = platform() === 'ios' && EditionConfig.iosStoreId !== ''
   return isIos
-    ? storePageUrl(EditionConfig.iosStoreId, 0)
-    : storePageUrl(EditionConfig.androidPackage, 1)
+    ? storePageUrl(EditionConfig.iosStoreId, Store.ios)
+    : storePageUrl(EditionConfig.androidPackage, Store.android)
 }
 
 export async function shareApp() {
@@ -56,9 +58,9 @@ export async function shareApp() {
   await preferences.set('inviteFacebook', 'true')
 }
 
-/** The address of an app in the store. Platform 0 is iOS, 1 is Android. */
+/** The address of an app in the store. */
 function storePageUrl(appRef: string, platform: number) {
-  if (platform === 0) return `https://apps.apple.com/app/id${appRef}`
-  if (platform === 1) return `https://play.google.com/store/apps/details?id=${appRef}`
+  if (platform === Store.ios) return `https://apps.apple.com/app/id${appRef}`
+  if (platform === Store.android) return `https://play.google.com/store/apps/details?id=${appRef}`
   return 'https://play.google.com/store'
 }

@@ -26,6 +26,7 @@ import {
   Waiting,
   WaitingUpload,
 } from '../../shared/records'
+import { CardType } from '../../shared/records/codes'
 
 /**
  * All databases on the device. Their file and table names must never change, since learners already
@@ -63,7 +64,7 @@ export const databasePlans = {
     indexes: {
       CardProgressPlan: 'CardProgress(userId, appId, reviewDate, cardType, cardId, dataType)',
       CardProgressTime: 'CardProgress(userId, appId, lastUpdate)',
-      CardProgressPart: 'CardProgress(realParentId) WHERE cardType = -1',
+      CardProgressPart: `CardProgress(realParentId) WHERE cardType = ${CardType.part}`,
       CardParent: 'Card(parentId)',
     },
   },

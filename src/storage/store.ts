@@ -1,3 +1,4 @@
+import { Status } from '../../shared/records/codes'
 import { keyOf, type RecordType } from '../../shared/records/record'
 import {
   fromRow,
@@ -141,7 +142,7 @@ export class Store<T extends object> {
 
 /** Only types with a status field can be deleted this way. Their deleted records have no row that anybody could read. */
 const isDeleted = (type: RecordType, record: object) =>
-  type.options.status === undefined && (record as { status?: number }).status === -1
+  type.options.status === undefined && (record as { status?: number }).status === Status.deleted
 
 function toValue(argument: Argument): Value {
   return typeof argument === 'object' && argument !== null

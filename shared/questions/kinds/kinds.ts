@@ -1,3 +1,4 @@
+import { isPassage } from '../../learning/cards'
 import type { Card } from '../../records'
 import { TopicType } from '../../records/codes'
 import type { QuestionData } from '../parts/question'
@@ -46,8 +47,8 @@ export const kindOfType = (gameType: number) =>
 export const ownerOf = (card: Card) => all.find(kind => kind.owns(card))
 
 /** Passages and tasks: only the kinds that own them can ask these. */
-const needsOwner = ({ hasChild, type }: Card) =>
-  hasChild === 1 || type === TopicType.speaking || type === TopicType.writing
+const needsOwner = (card: Card) =>
+  isPassage(card) || card.type === TopicType.speaking || card.type === TopicType.writing
 
 /** Whether a practice can ask the card. */
 export const isPlayable = (card: Card) =>

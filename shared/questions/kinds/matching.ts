@@ -1,5 +1,5 @@
 import { shuffled } from '../../basics/random'
-import { needsChoices } from '../../learning/cards'
+import { isPassage, needsChoices } from '../../learning/cards'
 import type { Card } from '../../records'
 import { GameType } from '../../records/codes'
 import type { Id } from '../../records/fields'
@@ -88,7 +88,7 @@ const isShort = (card: Card) => !needsChoices(card) && card.frontText.length <= 
 export function differentPairs(cards: readonly Card[]): Card[] {
   const taken = new Set<string>()
   return cards.filter(card => {
-    if (card.hasChild === 1) return false
+    if (isPassage(card)) return false
     const sides = sidesOf(card)
     if (sides.length < 2 || sides.some(isBlank)) return false
     const meanings = sides.map(meaningOf)

@@ -1,3 +1,4 @@
+import { isPassage } from '../../learning/cards'
 import type { Card } from '../../records'
 import { GameType } from '../../records/codes'
 import { text } from '../../texts'
@@ -31,7 +32,7 @@ export const passage: Kind<PassageQuestion, PassageResponse> = {
   gameType: GameType.passage,
   goesOn: false,
   repeats: false,
-  owns: ({ childCards, hasChild }) => hasChild === 1 && childCards.length > 0,
+  owns: card => isPassage(card) && card.childCards.length > 0,
 
   make(card, deck) {
     const children = [...card.childCards].sort((a, b) => (a.orderIndex ?? 0) - (b.orderIndex ?? 0))

@@ -3,7 +3,7 @@ import { type Random, randomInt, shuffled } from '../../basics/random'
 import { masteryLevel, needsChoices } from '../../learning/cards'
 import { isShortAnswer } from '../../learning/study'
 import type { Card } from '../../records'
-import { GameType, SourceCode } from '../../records/codes'
+import { GameType, Skill, SourceCode } from '../../records/codes'
 import { labelled } from '../../texts'
 import { withoutArticle } from '../../texts/articles'
 import { canType, isWritten, lettersFor, specialLetters, standsApart } from '../../texts/letters'
@@ -58,8 +58,6 @@ export interface Written {
   /** The tile in each place; undefined for an empty place. */
   tiles?: readonly (number | undefined)[]
 }
-
-const writingSkill = '-400'
 
 /** Longer answers are typed, which is faster than using tiles. */
 const mostLetters = 10
@@ -125,7 +123,7 @@ export const spelling: Kind<SpellingQuestion, Written> = {
     const right = isWord(card)
       ? isWordRight(question, text)
       : [answer, ...variantsOf(card)].some(spelled => isTypedRight(spelled, text))
-    return { right, results: [{ card, right, skill: writingSkill }] }
+    return { right, results: [{ card, right, skill: Skill.writing }] }
   },
 
   explain({ answer, card, front, isSentence, isTurned }) {

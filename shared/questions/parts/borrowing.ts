@@ -1,6 +1,7 @@
 import { groupBy } from '../../basics/group'
 import { likeness } from '../../basics/likeness'
 import { type Random, randomBetween, randomInt, shuffled } from '../../basics/random'
+import { isPassage } from '../../learning/cards'
 import type { Card } from '../../records'
 import { SourceCode } from '../../records/codes'
 import type { Deck } from './question'
@@ -26,7 +27,7 @@ export function borrowAnswers(
   sidesOf = (card: Card) => card,
 ): Borrowed[] {
   const borrowed = lenders(card)
-    .filter(other => other.id !== card.id && other.hasChild !== 1 && isComplete(other))
+    .filter(other => other.id !== card.id && !isPassage(other) && isComplete(other))
     .map(from => ({ from, answer: rightAnswers(sidesOf(from))[0]! }))
     .filter(({ answer }) => isShown(answer))
   const asked = new Set(cards.map(({ id }) => id))

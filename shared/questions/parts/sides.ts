@@ -1,7 +1,6 @@
 import { faceText, spokenText } from '../../learning/cards'
-import { listeningSkill } from '../../learning/game-log'
 import type { Card } from '../../records'
-import { LanguageId, SourceCode } from '../../records/codes'
+import { LanguageId, Skill, SourceCode } from '../../records/codes'
 import type { Id } from '../../records/fields'
 import type { Explanation } from './question'
 
@@ -29,7 +28,7 @@ export const isWord = ({ database }: Card) => database === SourceCode.vocabulary
 export const isComplete = (card: Card) => !isBlank(frontOf(card)) && !isBlank(backOf(card))
 
 /** The statistics count listening and reading separately. */
-export const skillOf = (card: Card): Id => (card.frontSound ? listeningSkill : '-100')
+export const skillOf = (card: Card): Id => (card.frontSound ? Skill.listening : Skill.reading)
 
 /** The right answers to a question, with their hints as explanation. */
 export function explainSides(card: Card, front: Side, right: readonly Side[]): Explanation {

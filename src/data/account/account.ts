@@ -1,4 +1,5 @@
 import { UserInfo } from '../../../shared/records'
+import { AccountStatus } from '../../../shared/records/codes'
 import { text } from '../../../shared/texts'
 import { appId } from '../../core/edition'
 import { fire, on } from '../../core/events'
@@ -186,7 +187,7 @@ export async function meetService(): Promise<void> {
   try {
     const { result: user } = await ask('getUserInfoForDevice', { userId: userId(), appId: appId() })
     if (own.signal.aborted) return
-    if (user?.status === -1) return lockOut()
+    if (user?.status === AccountStatus.locked) return lockOut()
     if (user) {
       own.user = Object.assign(user, { loggedIn: true })
       keepMemberships(user).catch(console.warn)

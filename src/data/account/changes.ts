@@ -1,5 +1,6 @@
 import { laterThan } from '../../../shared/basics/merge'
 import { Profile, UserInfo } from '../../../shared/records'
+import { AccountResult } from '../../../shared/records/codes'
 import { displayName, isLoggedIn, session } from '../../core/session'
 import { call } from '../../remote'
 import { learner } from '../learner/learner'
@@ -28,7 +29,7 @@ export async function updateAccount({ name, account, password }: AccountChanges)
       )
     try {
       const code = await call('updateUserInfor', { user: changes, fromEditor: true })
-      if (code !== 0) return refuse(code)
+      if (code !== AccountResult.done) return refuse(code)
     } catch (error) {
       return failed(error)
     }

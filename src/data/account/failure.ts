@@ -1,22 +1,23 @@
+import { AccountResult } from '../../../shared/records/codes'
 import { text } from '../../../shared/texts'
 import { tellFailure, ui } from '../../core/ui'
 
-/** Why the service refused a name or a password, by result code. */
+/** Why the service refused a name or a password. */
 const reasons = {
-  1: 'usernameExists',
-  2: 'usernameNotFound',
-  3: 'wrongPassword',
-  4: 'accountNameInvalid',
-  5: 'accountNotVerified',
-  6: 'socialAccountTaken',
+  [AccountResult.nameTaken]: 'usernameExists',
+  [AccountResult.unknownName]: 'usernameNotFound',
+  [AccountResult.wrongPassword]: 'wrongPassword',
+  [AccountResult.badName]: 'accountNameInvalid',
+  [AccountResult.notVerified]: 'accountNotVerified',
+  [AccountResult.socialAccountTaken]: 'socialAccountTaken',
 } as const
 
 /** The fields of a form that can be the reason. */
 const fields: Record<number, 'account' | 'password'> = {
-  1: 'account',
-  2: 'account',
-  3: 'password',
-  4: 'account',
+  [AccountResult.nameTaken]: 'account',
+  [AccountResult.unknownName]: 'account',
+  [AccountResult.wrongPassword]: 'password',
+  [AccountResult.badName]: 'account',
 }
 
 /** Shows a message at a field of a form. */

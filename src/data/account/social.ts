@@ -1,4 +1,5 @@
 import { UserInfo } from '../../../shared/records'
+import { AccountResult, SignInWay } from '../../../shared/records/codes'
 import { text } from '../../../shared/texts'
 import { appId } from '../../core/edition'
 import { isLoggedIn, session } from '../../core/session'
@@ -35,7 +36,7 @@ export async function askSocialNetwork(page: string, signal: AbortSignal) {
 /** Signs in with a token of the social network. The first time, this creates an account. */
 export async function signInSocially(facebookToken: string): Promise<boolean> {
   const next = await newSession()
-  const user = UserInfo.create({ facebookToken, provider: 2 })
+  const user = UserInfo.create({ facebookToken, provider: SignInWay.socialNetwork })
   try {
     const args = { session: next, user, friendIds: [], appId: appId() }
     if (!(await accept(await call('loginWith3RD', args), next))) return false
@@ -52,7 +53,7 @@ export async function connectSocially(facebookToken: string): Promise<boolean> {
   const user = UserInfo.create({ id: own.user.id, facebookToken })
   try {
     const code = await call('updateUserInfor', { user, fromEditor: true })
-    if (code !== 0) return refuse(code)
+    if (code !== AccountResult.done) return refuse(code)
   } catch (error) {
     return failed(error)
   }

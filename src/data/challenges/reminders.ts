@@ -3,6 +3,7 @@ import { Day } from '../../../shared/basics/day'
 import { randomBetween } from '../../../shared/basics/random'
 import { EditionConfig } from '../../../shared/editions/config'
 import type { ChallengeCoupleInfo, ChallengeGame, MessageInfo } from '../../../shared/records'
+import { MessageStatus } from '../../../shared/records/codes'
 import { text } from '../../../shared/texts'
 import { ownAppId } from '../../core/edition'
 import { settings } from '../../core/settings'
@@ -58,7 +59,8 @@ export async function remindOfChallenge(
   const notice = notices.find(
     ({ objectId, sendTime, status }) =>
       waiting.some(({ id }) => id === objectId) &&
-      (status === 0 || (status === 1 && now - sendTime < recentMs)),
+      (status === MessageStatus.unseen ||
+        (status === MessageStatus.seen && now - sendTime < recentMs)),
   )
   const title = notice && noticeText(notice)
   const kind = NotificationKind.waitingChallenge

@@ -4,7 +4,7 @@ import { EditionConfig } from '../../../shared/editions/config'
 import { unpackCard } from '../../../shared/learning/card-texts'
 import { importSourceName } from '../../../shared/learning/settings'
 import { type Card, Topic } from '../../../shared/records'
-import { SourceCode, TopicStatus } from '../../../shared/records/codes'
+import { SourceCode, Status, TopicStatus } from '../../../shared/records/codes'
 import { appId } from '../../core/edition'
 import { userId } from '../../core/session'
 import { ask, call, callForReply } from '../../remote'
@@ -78,7 +78,7 @@ export const loadWaitingSets = (): Promise<Topic[]> =>
 
 export const loadWaitingCards = async ({ id }: Topic): Promise<Card[]> =>
   (await call('getCards', { parentId: id, since: -1, limit: -1 }, { loading: true }))
-    .filter(({ status }) => status !== -1)
+    .filter(({ status }) => status !== Status.deleted)
     .sort((a, b) => (a.orderIndex ?? 0) - (b.orderIndex ?? 0))
     .map(unpackCard)
 

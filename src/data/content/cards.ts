@@ -1,8 +1,9 @@
 import { groupBy } from '../../../shared/basics/group'
 import { shuffled } from '../../../shared/basics/random'
 import { within } from '../../../shared/basics/within'
+import { asksWrongFirst } from '../../../shared/learning/settings'
 import type { Card, Topic } from '../../../shared/records'
-import { LanguageId, SourceCode } from '../../../shared/records/codes'
+import { LanguageId, SourceCode, Status } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import type { CardIds, GameOptions } from '../../core/places'
 import { settings } from '../../core/settings'
@@ -57,7 +58,7 @@ async function fetchCards(ids: readonly Id[]): Promise<boolean> {
       missingIds: [...ids],
       since: -1,
     })
-    const cards = [...result.values()].filter(({ status }) => status === 1)
+    const cards = [...result.values()].filter(({ status }) => status === Status.published)
     await saveCards(cards)
     return cards.length > 0
   } catch (error) {
@@ -95,7 +96,7 @@ export async function loadGameCards(game: GameOptions, limit: number): Promise<C
   const lists = await listsToPlay(topics)
   const boxes = await learner().boxes.sort(lists)
   const databaseOf = new Map(lists.flatMap(list => list.cardIds.map(id => [id, list.database])))
-  const ids = chooseCards(boxes, limit, settings().studyOrder === 1)
+  const ids = chooseCards(boxes, limit, asksWrongFirst(settings()))
   const chosen = groupBy(ids, id => databaseOf.get(id)!)
   return withProgress(inTopics(await loadGroups(chosen), topics))
 }

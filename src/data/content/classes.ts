@@ -1,8 +1,14 @@
 import { EditionConfig } from '../../../shared/editions/config'
 import { afterVisit } from '../../../shared/learning/topics'
-import { Access, accessLevel, CourseStatus, managesMembers } from '../../../shared/people/classes'
+import {
+  Access,
+  accessLevel,
+  CourseStatus,
+  Joining,
+  managesMembers,
+} from '../../../shared/people/classes'
 import { Course, DocumentInfo, News, Topic, type UserCourse } from '../../../shared/records'
-import { TopicType } from '../../../shared/records/codes'
+import { NewsPlatform, Status, TopicType } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { appId, ownAppId } from '../../core/edition'
 import { currentUser, displayName, isLoggedIn, session, userId } from '../../core/session'
@@ -73,12 +79,10 @@ async function refreshMemberships() {
 /** The learner's access level in a course. */
 export const accessTo = ({ id }: Course) => accessLevel(currentUser(), id!)
 
-const joining = { ask: 2, enter: 3 }
-
 /** Joins an open course, or asks to join a closed one. Returns the updated course. */
 export async function joinCourse(course: Course): Promise<Course> {
   const { signal } = session()
-  const kind = course.status === CourseStatus.open ? joining.enter : joining.ask
+  const kind = course.status === CourseStatus.open ? Joining.enter : Joining.ask
   const joined = await call('joinCourse', {
     userId: userId(),
     courseId: course.id,
@@ -155,7 +159,7 @@ export async function visitLesson(lesson: Topic): Promise<void> {
 }
 
 const newsSize = 10
-const inApp = `status = 1 AND platformShowWeb IN (0, 2)
+const inApp = `status = ${Status.published} AND platformShowWeb IN (${NewsPlatform.all}, ${NewsPlatform.app})
   ORDER BY CAST(createDate AS INTEGER) DESC, id`
 
 const storedNews = () => databases().content.store(News)

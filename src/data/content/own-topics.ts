@@ -2,7 +2,7 @@ import { laterThan } from '../../../shared/basics/merge'
 import { newOwnId } from '../../../shared/basics/own-ids'
 import { type CardLanguages, languagesOf, languageTag } from '../../../shared/learning/own-cards'
 import { Card, Topic } from '../../../shared/records'
-import { SourceCode, TopicType } from '../../../shared/records/codes'
+import { SourceCode, Status, TopicType } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { displayName } from '../../core/session'
 import { learner } from '../learner/learner'
@@ -83,7 +83,10 @@ export async function changeOwnTopic(
 /** Deletes cards of the learner. Their progress stays, in case another device has corrected them later. */
 export async function deleteOwnCards(cards: readonly Card[]): Promise<void> {
   const { ownCards, progress } = learner()
-  const deletedAt = (lastUpdate = -1) => ({ status: -1, lastUpdate: laterThan(lastUpdate) })
+  const deletedAt = (lastUpdate = -1) => ({
+    status: Status.deleted,
+    lastUpdate: laterThan(lastUpdate),
+  })
   await ownCards.save(...cards.map(card => Card.copy(card, deletedAt(card.lastUpdate))))
   await progress.endReviews(cards.map(({ id }) => id!))
 }
@@ -94,7 +97,7 @@ export async function deleteOwnTopic(topic: Topic): Promise<void> {
   for (const child of await ownTopics.load('parentId = ?', [topic.id])) await deleteOwnTopic(child)
   await deleteOwnCards(await ownCards.load('parentId = ?', [topic.id]))
   const lastUpdate = laterThan(topic.lastUpdate)
-  await ownTopics.save(Topic.copy(topic, { status: -1, lastUpdate }))
+  await ownTopics.save(Topic.copy(topic, { status: Status.deleted, lastUpdate }))
 }
 
 /** Whether the service still lacks the topic, one of its cards or a change to them, and nothing is sending it. */

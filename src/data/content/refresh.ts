@@ -1,5 +1,6 @@
 import { EditionConfig } from '../../../shared/editions/config'
 import { Card, CardData, Topic } from '../../../shared/records'
+import { Status } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { fire } from '../../core/events'
 import { session } from '../../core/session'
@@ -31,7 +32,7 @@ export async function fetchTopics(parentId: Id): Promise<Topic[]> {
   const known = await topics.load(among('id'), [result.map(({ id }) => id!)])
   const timeOf = new Map(known.map(({ id, lastUpdate }) => [id, lastUpdate]))
   const news = result.filter(({ id, lastUpdate, status }) =>
-    status === -1 ? timeOf.has(id) : timeOf.get(id) !== lastUpdate,
+    status === Status.deleted ? timeOf.has(id) : timeOf.get(id) !== lastUpdate,
   )
   await saveTopics(news)
   return news
@@ -64,8 +65,8 @@ async function fetchNewer(cards: readonly Card[]): Promise<void> {
     since,
   })
   const news = [...result.values()].filter(({ id, lastUpdate }) => timeOf.get(id!) !== lastUpdate)
-  const gone = news.filter(({ status }) => status !== 1)
-  await saveCards(news.filter(({ status }) => status === 1))
+  const gone = news.filter(({ status }) => status !== Status.published)
+  await saveCards(news.filter(({ status }) => status === Status.published))
   if (gone.length) await removeCards(gone)
 }
 

@@ -1,4 +1,5 @@
 import { decompressor, unpackCard } from '../../../shared/learning/card-texts'
+import { isPassage } from '../../../shared/learning/cards'
 import { Card, Topic } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
 import { type Argument, among, type Database } from '../../storage/store'
@@ -52,5 +53,3 @@ export async function loadCardRows(
   }
   return cards
 }
-
-const isPassage = ({ hasChild }: Card) => hasChild === 1

@@ -1,7 +1,7 @@
 import { Day } from '../../../shared/basics/day'
 import { cardProgressId, scheduleReview, withReviewDate } from '../../../shared/learning/review'
 import { CardProgress } from '../../../shared/records'
-import { SourceCode } from '../../../shared/records/codes'
+import { CardType, SourceCode } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { mostIds } from '../../../shared/wire/wire'
 import { settings } from '../../core/settings'
@@ -15,7 +15,7 @@ const earliestTime = Date.UTC(2026, 0)
  * Selects the records that count as practice. Not counted are passages, since their questions count,
  * and cards that were never answered, such as looked-up words.
  */
-export const isPractised = `cardType <> 1 AND coalesce(history, '') NOT IN ('', '[]')`
+export const isPractised = `cardType <> ${CardType.passage} AND coalesce(history, '') NOT IN ('', '[]')`
 
 /** Whether an own card exists. */
 const isThere = 'cardId IN (SELECT id FROM Card)'
@@ -138,12 +138,14 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
   /** The passages due before a midnight, each with the number of its questions. */
   async duePassages(until: number): Promise<DuePassage[]> {
     const [where, args] = this.dueBefore(until)
-    const passages = (await this.load(`cardType = 1 AND ${where}`, args)).map(inThisZone)
+    const passages = (await this.load(`cardType = ${CardType.passage} AND ${where}`, args)).map(
+      inThisZone,
+    )
     const due = passages.filter(({ reviewDate }) => reviewDate < until)
     if (!due.length) return []
     const counts = await this.countsBy(
       `SELECT realParentId, count(*) FROM CardProgress
-       WHERE cardType = -1 AND ${among('realParentId')} AND userId = ? AND appId = ?
+       WHERE cardType = ${CardType.part} AND ${among('realParentId')} AND userId = ? AND appId = ?
        GROUP BY realParentId`,
       [due.map(({ cardId }) => cardId!), this.owner.userId, this.owner.appId],
     )
@@ -155,7 +157,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     const { appId, userId } = this.owner
     const { values } = await this.database.read(
       `SELECT count(*) FROM CardProgress
-       WHERE userId = ? AND appId = ? AND lastUpdate >= ? AND cardType = -1`,
+       WHERE userId = ? AND appId = ? AND lastUpdate >= ? AND cardType = ${CardType.part}`,
       [userId, appId, String(since)],
     )
     return Number(values[0] ?? 0)
@@ -168,8 +170,8 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
   async countDue(until: number): Promise<Map<number, number>> {
     const [where, args] = this.dueBefore(until)
     const due = await this.countsBy(
-      `SELECT reviewDate, sum(iif(cardType = 1, max((
-         SELECT count(*) FROM CardProgress AS part INDEXED BY CardProgressPart WHERE part.cardType = -1
+      `SELECT reviewDate, sum(iif(cardType = ${CardType.passage}, max((
+         SELECT count(*) FROM CardProgress AS part INDEXED BY CardProgressPart WHERE part.cardType = ${CardType.part}
            AND part.realParentId = card.cardId AND part.userId = card.userId AND part.appId = card.appId
        ), 1), 1))
        FROM CardProgress AS card WHERE userId = ? AND ${where} GROUP BY reviewDate`,

@@ -4,6 +4,7 @@ import type { DueReviews } from '../../../shared/learning/review-plan'
 import { newCardDaily } from '../../../shared/learning/statistics'
 import { periodsOf, type TimeZones, withPresentZone } from '../../../shared/learning/time-zones'
 import { CardDaily, KeptText, PractisedDay } from '../../../shared/records'
+import { DayStatus } from '../../../shared/records/codes'
 import { parseJson } from '../../../shared/records/json'
 import type { Change } from '../../storage/connection'
 import type { Owner } from '../sync/owner'
@@ -118,8 +119,10 @@ export class DayTable extends SummedTable<CardDaily> {
   /** Records that the learner opened the review of a day. */
   async open(date: number) {
     const [day] = await this.of([Day.start(date)])
-    if (!day || day.status === 1) return
-    await this.save(CardDaily.copy(day, { status: 1, lastUpdate: laterThan(day.lastUpdate) }))
+    if (!day || day.status === DayStatus.opened) return
+    await this.save(
+      CardDaily.copy(day, { status: DayStatus.opened, lastUpdate: laterThan(day.lastUpdate) }),
+    )
   }
 
   /**

@@ -2,7 +2,7 @@ import { AppConstants } from '../../../shared/basics/constants'
 import { justAfter } from '../../../shared/basics/merge'
 import { languagesOf, languageTag } from '../../../shared/learning/own-cards'
 import { Card, Sent, Topic, type Waiting } from '../../../shared/records'
-import { TopicStatus } from '../../../shared/records/codes'
+import { Status, TopicStatus } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { fromJson, type Json } from '../../../shared/records/json'
 import type { RecordType } from '../../../shared/records/record'
@@ -44,7 +44,7 @@ class OwnTable<T extends Card | Topic> extends SyncedTable<T> {
   protected override async merging(records: readonly T[]): Promise<Change[]> {
     const sentAt = Date.now()
     const deleted = records
-      .filter(({ status }) => status === -1)
+      .filter(({ status }) => status === Status.deleted)
       .map(record => Sent.create({ ...this.toWaiting(record), sentAt }))
     return [...(await super.merging(records)), ...this.sent.saving(deleted)]
   }
@@ -160,12 +160,12 @@ export class OwnTopicTable extends OwnTable<Topic> {
    * seen there.
    */
   protected override async merging(topics: readonly Topic[]) {
-    const deleted = topics.filter(({ status }) => status === -1).map(({ id }) => id!)
+    const deleted = topics.filter(({ status }) => status === Status.deleted).map(({ id }) => id!)
     const cards = deleted.length ? await this.cards.load(among('parentId'), [deleted]) : []
     const isFilled = new Set(cards.map(({ parentId }) => parentId))
     const waiting = await this.loadWaiting()
     const isBack = ({ id, lastUpdate = -1, status }: Topic) =>
-      status === -1 &&
+      status === Status.deleted &&
       isFilled.has(id) &&
       !waiting.some(({ recordId, time }) => recordId === id && time > lastUpdate)
     const back = topics.filter(isBack).map(topic => {

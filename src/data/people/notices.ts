@@ -1,5 +1,6 @@
 import { type NoticeName, noticeEvents } from '../../../shared/people/notices'
 import { MessageInfo } from '../../../shared/records'
+import { MessageStatus } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { parseJson } from '../../../shared/records/json'
 import { isolated, text } from '../../../shared/texts'
@@ -76,7 +77,7 @@ interface UnseenOlder {
 
 const unseenOlder = perEdition<UnseenOlder>(() => ({ before: 0, seenUntil: -1 }), ownAppId)
 
-const isUnseen = ({ status }: MessageInfo) => status === 0
+const isUnseen = ({ status }: MessageInfo) => status === MessageStatus.unseen
 
 function noteOlder(older: UnseenOlder, page: readonly MessageInfo[], all: number | undefined) {
   const own = page.filter(notice => !isVersionNotice(notice))
@@ -114,8 +115,8 @@ const marked = perSession(() => new Map<Id, number>())
 const asMarked = (notice: MessageInfo) =>
   MessageInfo.copy(notice, { status: Math.max(notice.status, marked().get(notice.id!) ?? 0) })
 
-/** Marks notices as seen (1) or opened (2). If this fails, it isn't repeated. */
-export async function markNotices(items: readonly MessageInfo[], status: 1 | 2) {
+/** Marks notices as seen or opened. If this fails, it isn't repeated. */
+export async function markNotices(items: readonly MessageInfo[], status: number) {
   const list = notices()
   const ids = items.filter(notice => !isVersionNotice(notice)).map(({ id }) => id!)
   for (const id of ids) marked().set(id, status)
@@ -152,7 +153,7 @@ function countUnread() {
   // Nobody reads a page in the background.
   const isRead = (notice: MessageInfo) => !globalThis.document?.hidden && tellsOf(notice, read)
   const seen = notices().items.filter(notice => isUnseen(notice) && isRead(notice))
-  if (seen.length) void markNotices(seen, 1)
+  if (seen.length) void markNotices(seen, MessageStatus.seen)
   const left = notices().items.filter(isUnseen)
   const older = unseenOlder()
   if (older.count === undefined) return setUnreadCount(left.length)
@@ -211,7 +212,8 @@ export async function finishChallenge(coupleId: string): Promise<void> {
   const list = notices()
   await ask('updateMessageChallenge', { coupleId })
   for (const notice of list.items) {
-    if (notice.objectId === coupleId) list.put(MessageInfo.copy(notice, { status: 1 }))
+    if (notice.objectId === coupleId)
+      list.put(MessageInfo.copy(notice, { status: MessageStatus.seen }))
   }
   countUnread()
 }

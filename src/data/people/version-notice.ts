@@ -1,7 +1,7 @@
 import { AppConstants } from '../../../shared/basics/constants'
 import { isNewerVersion } from '../../../shared/basics/versions'
 import { MessageInfo } from '../../../shared/records'
-import { versionNotice } from '../../../shared/records/codes'
+import { MessageStatus, versionNotice } from '../../../shared/records/codes'
 import { parseJson } from '../../../shared/records/json'
 import { preferences } from '../../device/preferences'
 
@@ -31,7 +31,7 @@ export async function withSeenVersion(notices: MessageInfo[]): Promise<MessageIn
   const seen = await preferences.get('seenVersion')
   return notices.map(notice =>
     isVersionNotice(notice) && versionIn(notice) === seen
-      ? MessageInfo.copy(notice, { status: 1 })
+      ? MessageInfo.copy(notice, { status: MessageStatus.seen })
       : notice,
   )
 }

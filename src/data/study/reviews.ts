@@ -4,7 +4,7 @@ import { laterThan } from '../../../shared/basics/merge'
 import { within } from '../../../shared/basics/within'
 import { byUrgency, countQuestions, passagesForToday } from '../../../shared/learning/review-plan'
 import { type Card, CardProgress } from '../../../shared/records'
-import { SourceCode } from '../../../shared/records/codes'
+import { CardType, SourceCode, Status } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { fire } from '../../core/events'
 import type { CardIds } from '../../core/places'
@@ -39,7 +39,7 @@ export async function cardsToReview(
     progress.countRead(today),
   ])
   const isThen = ({ reviewDate }: CardProgress) => date <= today || reviewDate >= date
-  const short = cards.filter(card => card.cardType !== 1 && isThen(card))
+  const short = cards.filter(card => card.cardType !== CardType.passage && isThen(card))
   const ownPassages = passages
     .filter(({ progress }) => isThen(progress))
     .sort((a, b) => a.progress.reviewDate - b.progress.reviewDate)
@@ -128,5 +128,5 @@ async function forget(database: number, missing: readonly CardProgress[]) {
 async function goneAmong(database: number, ids: Id[]): Promise<Id[]> {
   if (database !== SourceCode.content || !network.isOnline) return []
   const { result } = await ask('getSpecificCardsById', { ids, missingIds: ids, since: -1 })
-  return ids.filter(id => result.get(id)?.status !== 1)
+  return ids.filter(id => result.get(id)?.status !== Status.published)
 }

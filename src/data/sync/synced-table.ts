@@ -1,6 +1,7 @@
 import { justAfter, laterThan } from '../../../shared/basics/merge'
 import { newUuid } from '../../../shared/basics/uuid'
 import { KnownMark, Sent, Waiting } from '../../../shared/records'
+import { Status } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { fromJson, type Json, toJson } from '../../../shared/records/json'
 import { keyOf, type RecordType, simpleName } from '../../../shared/records/record'
@@ -462,7 +463,8 @@ export class SyncedTable<T extends Owned> {
       userId: this.owner.userId,
       time: record.lastUpdate ?? -1,
       // A deleted record is stored as a whole, since its own row will be gone.
-      content: record.status === -1 ? JSON.stringify(toJson(this.options.type, record)) : '',
+      content:
+        record.status === Status.deleted ? JSON.stringify(toJson(this.options.type, record)) : '',
       ...more,
     })
   }

@@ -2,6 +2,7 @@ import { type Random, shuffled } from '../../../shared/basics/random'
 import { EditionConfig, isListeningEdition } from '../../../shared/editions/config'
 import { boxNumOf } from '../../../shared/learning/cards'
 import { hasExamScore } from '../../../shared/learning/exam-scores'
+import { asksWrongFirst } from '../../../shared/learning/settings'
 import { studyQuestion } from '../../../shared/questions/kinds/flip'
 import { isJudged, kindOfType, ownerOf, type Question } from '../../../shared/questions/kinds/kinds'
 import { differentPairs, matchingQuestion } from '../../../shared/questions/kinds/matching'
@@ -41,7 +42,7 @@ export async function prepareGame(
   const isExamTest = isTest(game)
   const ordered = isExamTest
     ? usable.toSorted((a, b) => (a.orderIndex ?? 0) - (b.orderIndex ?? 0))
-    : orderForGame(shuffled(usable, random), settings.studyOrder === 1, random)
+    : orderForGame(shuffled(usable, random), asksWrongFirst(settings), random)
   // Reviews and the lists of the statistics have cards of many topics.
   const isList = game.source === 'CALENDAR' || game.source === 'STATISTICS'
   const cards = withTasks(await byTurn(ordered), isList)
@@ -92,7 +93,7 @@ async function prepareStudy(
   const nextIds = cardIds && new Map([...cardIds].map(([code, ids]) => [code, next(ids)]))
   const limit = count * choiceOfCards + turns.size
   const loaded = await loadGameCards({ ...game, cardIds: nextIds }, limit)
-  const cards = orderForGame(loaded.filter(isComplete), settings.studyOrder === 1, random)
+  const cards = orderForGame(loaded.filter(isComplete), asksWrongFirst(settings), random)
   return cards
     .sort((a, b) => turnOf(a.id!) - turnOf(b.id!))
     .slice(0, count)

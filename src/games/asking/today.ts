@@ -10,6 +10,7 @@ import {
 } from '../../../shared/learning/review-plan'
 import { ownerOf } from '../../../shared/questions/kinds/kinds'
 import type { Card } from '../../../shared/records'
+import { CardType } from '../../../shared/records/codes'
 import { text } from '../../../shared/texts'
 import { goTo, type Place } from '../../core/places'
 import { settings } from '../../core/settings'
@@ -59,9 +60,9 @@ async function countFirst(): Promise<Today> {
   const { owner, progress } = learner()
   const records = await progress.load('appId = ?', [owner.appId])
   const practised = records.filter(
-    ({ cardType, history }) => cardType !== 1 && history.length > 0,
+    ({ cardType, history }) => cardType !== CardType.passage && history.length > 0,
   ).length
-  const read = records.filter(({ cardType }) => cardType === -1).length
+  const read = records.filter(({ cardType }) => cardType === CardType.part).length
   return planDay({ due: 0, passages: [], reviewed: 0, read, practised, daysOfReviews: 0 })
 }
 

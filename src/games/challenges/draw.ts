@@ -1,5 +1,6 @@
 import { shuffled } from '../../../shared/basics/random'
 import type { Quiz } from '../../../shared/learning/challenges'
+import { asksWrongFirst } from '../../../shared/learning/settings'
 import { choice } from '../../../shared/questions/kinds/choice'
 import { isPlayable } from '../../../shared/questions/kinds/kinds'
 import { turned } from '../../../shared/questions/parts/listening'
@@ -19,7 +20,7 @@ import { inTurns, orderForGame } from '../asking/select'
 export async function drawQuizzes(cardIds: CardIds, count: number): Promise<Quiz[]> {
   const loaded = await loadGameCards({ mode: 'practice', source: 'CHALLENGE', cardIds }, 0)
   const fair = loaded.filter(card => isPlayable(card) && (!isWord(card) || card.backImage))
-  const drawn = inTurns(orderForGame(shuffled(fair), settings().studyOrder === 1))
+  const drawn = inTurns(orderForGame(shuffled(fair), asksWrongFirst(settings())))
   const lenders = await findLenders(drawn)
   const cards = drawn.map(withoutTranslation)
   const deck: Omit<Deck & Asking, 'waiting'> = {

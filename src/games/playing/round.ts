@@ -1,6 +1,7 @@
 import type { Answer } from '../../../shared/learning/game-log'
 import { kindOf, type Question } from '../../../shared/questions/kinds/kinds'
 import { cardsOf, type Verdict } from '../../../shared/questions/parts/question'
+import { AnswerResult } from '../../../shared/records/codes'
 import type { GameResult } from '../../core/places'
 import { pointsFor } from './points'
 
@@ -196,5 +197,5 @@ export function lastResults(round: Round): boolean[] {
   const { card } = currentState(round).question
   const before = card.progress?.history ?? []
   const now = round.answers.filter(answer => answer.cardId === card.id).map(answer => answer.right)
-  return [...before.map(result => result === 1), ...now].slice(-5)
+  return [...before.map(result => result === AnswerResult.right), ...now].slice(-5)
 }

@@ -3,6 +3,7 @@ import { customElement, property } from 'lit/decorators.js'
 import { keyed } from 'lit/directives/keyed.js'
 import { Day } from '../../../shared/basics/day'
 import type { CardDaily } from '../../../shared/records'
+import { DayStatus } from '../../../shared/records/codes'
 import { amount, text } from '../../../shared/texts'
 import { Swipe } from '../../games/parts/swipe'
 import { controls } from '../../widgets/controls/controls'
@@ -81,7 +82,7 @@ export class Calendar extends LitElement {
     return html`<button
       class=${isInMonth ? '' : 'outside'}
       aria-current=${isToday ? 'date' : nothing}
-      ?disabled=${due <= 0 || daily?.status === 2}
+      ?disabled=${due <= 0 || daily?.status === DayStatus.closed}
       @click=${() => daily && tell(this, 'day-selected', daily)}
     >
       <span>${new Date(day).getDate()}</span>

@@ -5,6 +5,7 @@ import {
   type ChallengeAnswer,
   type ChallengeQuestions,
   isOver,
+  OutcomeCode,
   outcomeOf,
 } from '../../../shared/learning/challenges'
 import { readQuiz, readResponse, withNames } from '../../../shared/questions/quizzes'
@@ -75,7 +76,7 @@ export class ChallengeAnswersView extends LitElement {
     // Who creates a challenge plays it alone.
     const host = player === 1 ? this.players[0] : undefined
     const { code, scores } = outcomeOf(this.couples[0]!)
-    if (!host || code === 5) return text('timeUp')
+    if (!host || code === OutcomeCode.outOfTime) return text('timeUp')
     if (!scores) return text('surrender')
     return host.answers.get(String(id))?.right ? text('quickerOpponent', host.name) : text('timeUp')
   }

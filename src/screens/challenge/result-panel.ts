@@ -4,6 +4,7 @@ import { type ChallengeRun, isPlayed } from '../../../shared/learning/challenge-
 import {
   type ChallengeQuestions,
   isOver,
+  OutcomeCode,
   opponentOf,
   outcomeOf,
   readGame,
@@ -176,7 +177,7 @@ export class ChallengeResult extends Dialog {
         .join('\n'),
       percent: scores && total && (scores[player] * 100) / total,
     })
-    const missed = code === 5 ? text('timeUp') : scores ? '' : text('surrender')
+    const missed = code === OutcomeCode.outOfTime ? text('timeUp') : scores ? '' : text('surrender')
     return html`<section class="board">
       ${won ? html`<h2>${won}</h2>` : nothing}
       <app-versus

@@ -2,7 +2,7 @@ import { languageTag } from '../../../shared/learning/own-cards'
 import { isOwn, isTask } from '../../../shared/learning/topics'
 import { isAdmin } from '../../../shared/people/users'
 import type { Topic } from '../../../shared/records'
-import { TopicStatus } from '../../../shared/records/codes'
+import { Approval, TopicStatus } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { text } from '../../../shared/texts'
 import { ensureAccount } from '../../core/panels'
@@ -220,8 +220,8 @@ export abstract class TopicListActivity<N extends 'home' | 'folder'> extends Act
     const answer = await tasks()
       .then(part => part.approveTask(folder, topic))
       .catch(console.error)
-    if (answer === -1) return ui.toast(text('notPermitted'))
-    if (answer === 0) return ui.toast(text('topicConflict'))
+    if (answer === Approval.notPermitted) return ui.toast(text('notPermitted'))
+    if (answer === Approval.notWaiting) return ui.toast(text('topicConflict'))
     if (!answer || answer < 0) return ui.toast(text('errorOccurred'))
     ui.toast(text('successfullyDone'))
     await this.fill(this.shelf)

@@ -2,6 +2,7 @@ import { plainLetters } from '../../../shared/basics/accents'
 import { groupBy } from '../../../shared/basics/group'
 import { shuffled } from '../../../shared/basics/random'
 import { EditionConfig } from '../../../shared/editions/config'
+import { isPassage } from '../../../shared/learning/cards'
 import { levelSize } from '../../../shared/learning/levels'
 import { passageQuestionsPerDay } from '../../../shared/learning/review-plan'
 import { hasLevels, isPassed, isReleased } from '../../../shared/learning/topics'
@@ -105,9 +106,8 @@ export async function nextTopic(
     if (!ids) return { ...found, parent }
     const cards = await loadPlayable(topic, ids, cardsToAsk(topic, met, today?.goal))
     if (!cards.length) continue
-    const isPassage = cards.some(({ hasChild }) => hasChild === 1)
-    const next = { ...found, parent, cards, isPassage }
-    if (!isPassage || !isPassageLater) return next
+    const next = { ...found, parent, cards, isPassage: cards.some(isPassage) }
+    if (!next.isPassage || !isPassageLater) return next
     later ??= next
   }
   return later

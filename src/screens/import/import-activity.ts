@@ -1,7 +1,7 @@
 import { html } from 'lit'
 import { AppConstants } from '../../../shared/basics/constants'
 import { Topic } from '../../../shared/records'
-import { SetSource } from '../../../shared/records/codes'
+import { SetAccess, SetSource } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { text } from '../../../shared/texts'
 import { ensureAccount } from '../../core/panels'
@@ -115,7 +115,7 @@ export class ImportActivity extends Activity<'import'> {
   private async enter(search: string, again = false) {
     const { source } = this.view.search
     const { code } = this
-    const kind = again ? 1 : 0
+    const kind = again ? SetAccess.earlier : SetAccess.new
     return (await call('importAuthentification', { search, code, source, kind })) !== undefined
   }
 

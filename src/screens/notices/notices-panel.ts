@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import type { MessageInfo } from '../../../shared/records'
+import { MessageStatus } from '../../../shared/records/codes'
 import { text } from '../../../shared/texts'
 import { on } from '../../core/events'
 import type { Place } from '../../core/places'
@@ -48,10 +49,10 @@ export class NoticesPanel extends Dialog {
   private noteSeen() {
     // Marking them changes the list, which calls this again.
     const unseen = this.notices.items.filter(
-      ({ id, status }) => status === 0 && !this.fresh.has(id),
+      ({ id, status }) => status === MessageStatus.unseen && !this.fresh.has(id),
     )
     for (const { id } of unseen) this.fresh.add(id)
-    if (unseen.length) void markNotices(unseen, 1)
+    if (unseen.length) void markNotices(unseen, MessageStatus.seen)
     void this.seeOlder()
   }
 
@@ -71,7 +72,7 @@ export class NoticesPanel extends Dialog {
     const shown = readNotice(notice, this.place)
     if (!shown) return nothing
     const { id, senderId = '', sendTime, status } = notice
-    const isOpened = status === 2
+    const isOpened = status === MessageStatus.opened
     return html`<app-list-item
       style=${isOpened ? 'color: var(--color-text-soft)' : nothing}
       heading=${shown.text}
@@ -86,7 +87,7 @@ export class NoticesPanel extends Dialog {
 
   private async open(notice: MessageInfo, { open }: ShownNotice) {
     this.hide()
-    void markNotices([notice], 2)
+    void markNotices([notice], MessageStatus.opened)
     await attempt(async () => open?.())
   }
 }

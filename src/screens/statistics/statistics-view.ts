@@ -1,6 +1,7 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import type { CardUserStatistic } from '../../../shared/records'
+import { Skill } from '../../../shared/records/codes'
 import { labelled, text } from '../../../shared/texts'
 import { PagedView } from '../../frame/paged-view'
 import { list } from '../../widgets/layout/list'
@@ -11,10 +12,10 @@ import { tell } from '../../widgets/tell'
 import { type CardRef, percentOf, type Summary } from './summary'
 
 const skills = {
-  '-400': { label: 'writingSkill', icon: 'note' },
-  '-300': { label: 'speakingSkill', icon: 'record' },
-  '-200': { label: 'listeningSkill', icon: 'sound' },
-  '-100': { label: 'readingSkill', icon: 'book' },
+  [Skill.writing]: { label: 'writingSkill', icon: 'note' },
+  [Skill.speaking]: { label: 'speakingSkill', icon: 'record' },
+  [Skill.listening]: { label: 'listeningSkill', icon: 'sound' },
+  [Skill.reading]: { label: 'readingSkill', icon: 'book' },
 } as const
 
 /** A summary of the learner's answers. Each list of questions can be practised. */

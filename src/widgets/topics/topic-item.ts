@@ -13,7 +13,7 @@ import {
   standingIn,
 } from '../../../shared/learning/topics'
 import type { ItemInfo, Topic } from '../../../shared/records'
-import { SourceCode, TopicStatus } from '../../../shared/records/codes'
+import { ChildType, SourceCode, TopicStatus } from '../../../shared/records/codes'
 import { outOf, text } from '../../../shared/texts'
 import { sounds } from '../../device/sounds'
 import '../controls/button'
@@ -59,7 +59,9 @@ export class TopicItem extends LitElement {
     const hasProgress =
       (!isTask(topic) || topic.childTopics.length > 0) &&
       !isLesson(topic) &&
-      (EditionConfig.nestsContent || topic.childType === 2 || topic.database !== SourceCode.content)
+      (EditionConfig.nestsContent ||
+        topic.childType === ChildType.cards ||
+        topic.database !== SourceCode.content)
     const { levels, percent } = standingIn(topic)
     const isMeasured = hasProgress && levels > 0
     return html`<div class="row">
