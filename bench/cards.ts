@@ -1,4 +1,5 @@
 import { Card } from '../shared/records'
+import { GameType } from '../shared/records/codes'
 
 /** Cards of the same size and structure as the real content. */
 export const makeCards = (count: number) =>
@@ -12,6 +13,6 @@ export const makeCards = (count: number) =>
       backText: `City ${index}`,
       backHint: 'It lies on a river, and its name begins with the first letter of the alphabet.',
       multiChoices: [`City ${index + 1}`, `City ${index + 2}`, `Città ${index + 3}`],
-      gameTypes: [1, 3, 6],
+      gameTypes: [GameType.study, GameType.choice, GameType.matching],
     }),
   )

@@ -11,6 +11,7 @@ import {
   TopicHistory,
   TopicProgress,
 } from '../shared/records'
+import { GameType, Skill, SourceCode } from '../shared/records/codes'
 import type { Value } from '../shared/records/row'
 import { appId } from '../src/core/edition'
 import { userId } from '../src/core/session'
@@ -103,12 +104,12 @@ async function playedGame(cardIds: readonly string[]) {
     topicId,
     answers: cardIds.slice(0, 20).map((cardId, index) => ({
       cardId,
-      database: 2,
+      database: SourceCode.content,
       topicId,
       parentId,
       right: index % 3 > 0,
-      gameType: 3,
-      skill: '-100',
+      gameType: GameType.choice,
+      skill: Skill.reading,
       points: 3,
       time: Date.now(),
     })),

@@ -1,4 +1,5 @@
 import { Card, Topic } from '../../shared/records'
+import { GameType, SourceCode, TopicType } from '../../shared/records/codes'
 import { goTo, navigateThrough } from '../../src/core/places'
 import { settings, useSettings } from '../../src/core/settings'
 import { speakThrough } from '../../src/core/ui'
@@ -31,15 +32,15 @@ const letter =
   'Tomorrow we take the train to the coast: my sister wants to see the castle. Will you visit us in May? Anna'
 /** Cards for games that need special ones, by game type. */
 const decks: Record<number, Partial<Card>[]> = {
-  4: [
+  [GameType.spelling]: [
     { frontText: 'hot', backText: 'cold' },
     { frontText: 'the day after Monday', backText: 'Tuesday' },
   ],
-  5: [
+  [GameType.order]: [
     { frontText: 'They ___ to school every morning.', backText: 'walk' },
     { frontText: 'My sister has ___ to Paris with her friends twice.', backText: 'been' },
   ],
-  15: [
+  [GameType.passage]: [
     { frontText: letter, frontHint: 'Anna writes from Wales.', hasChild: 1, id: '50' },
     {
       parentId: '50',
@@ -63,11 +64,11 @@ const decks: Record<number, Partial<Card>[]> = {
       multiChoices: ['By car', 'On foot'],
     },
   ],
-  18: [{ frontText: letter, type: 13 }],
-  19: [
+  [GameType.speaking]: [{ frontText: letter, type: TopicType.speaking }],
+  [GameType.writing]: [
     {
       frontText: 'Write a postcard from your last holiday.',
-      type: 14,
+      type: TopicType.writing,
       backText: 'Dear Aunt May,<br>Greetings from Cornwall!',
     },
   ],
@@ -77,7 +78,13 @@ const game = Number(options.get('game'))
 const cards = (
   options.has('empty') ? [] : (decks[game] ?? [...capitals, ...(game ? more : [])])
 ).map((card, index) =>
-  Card.create({ id: String(index + 1), parentId: '10', topicId: '1', database: 2, ...card }),
+  Card.create({
+    id: String(index + 1),
+    parentId: '10',
+    topicId: '1',
+    database: SourceCode.content,
+    ...card,
+  }),
 )
 const topic = Topic.create({
   id: '1',
@@ -85,13 +92,13 @@ const topic = Topic.create({
   totalCardNum: cards.length,
   // The service would be asked for the cards of an empty list, and there is none.
   childIds: cards.length ? ['10'] : [],
-  database: 2,
+  database: SourceCode.content,
 })
 
 await openTopic(topic, cards)
 speakThrough(speaker)
 useSettings(settings())
-settings().gameTypes = [game || 3]
+settings().gameTypes = [game || GameType.choice]
 settings().nativeLangId = Number(options.get('language') ?? 16)
 if (options.has('dark')) Object.assign(settings(), { cardBackground: '#204060' })
 if (options.has('full')) practice.save = () => Promise.reject(new Error('disk full'))

@@ -7,6 +7,7 @@ import { appId, Device } from '../../server/testing/device'
 import { startPostgres } from '../../server/testing/postgres'
 import { newUuid } from '../../shared/basics/uuid'
 import { CardUserStatistic } from '../../shared/records'
+import { Skill } from '../../shared/records/codes'
 import { requestHeader, WireFailure } from '../../shared/wire/wire'
 
 const services = 5
@@ -105,7 +106,7 @@ class Student {
   /** Returns whether the service has answered. */
   private async tell() {
     const { device, request } = this
-    const answer = { userId: device.userId, topicId: '-100', appId, answerNum: 1 }
+    const answer = { userId: device.userId, topicId: Skill.reading, appId, answerNum: 1 }
     const counted = [CardUserStatistic.create(answer)]
     try {
       await device.call('updateCardUserStatistics', { counted }, { [requestHeader]: request })
@@ -127,7 +128,7 @@ class Student {
     const { device, confirmed } = this
     const found = await device.call('getCardUserStatistics', {
       userId: device.userId,
-      topicId: '-100',
+      topicId: Skill.reading,
       appId,
       since: -1,
     })

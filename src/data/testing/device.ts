@@ -2,6 +2,7 @@ import { vi } from 'vitest'
 import { AppConstants } from '../../../shared/basics/constants'
 import { newUuid } from '../../../shared/basics/uuid'
 import type { Card, Topic as TopicRecord } from '../../../shared/records'
+import { GameType, Skill, SourceCode } from '../../../shared/records/codes'
 
 const topicId = '5000000000000001'
 const parentId = '5000000000000002'
@@ -218,11 +219,11 @@ async function openGames() {
     topicId,
     answers: Object.entries(answers).map(([card, right], answer) => ({
       cardId: cardIds[Number(card)]!,
-      database: 2,
+      database: SourceCode.content,
       topicId,
       parentId,
-      gameType: 3,
-      skill: '-100',
+      gameType: GameType.choice,
+      skill: Skill.reading,
       time: timeOf(answer),
       right: right === 1,
       points: right ? 3 : 1,
@@ -283,7 +284,7 @@ async function openProgress(databases: Awaited<ReturnType<typeof openDatabases>>
   ])
   return {
     async mark(card: number, mark: 'bookmarked' | 'ignored') {
-      await learner().boxes.toggle(mark, cardIds[card]!, parentId, 2)
+      await learner().boxes.toggle(mark, cardIds[card]!, parentId, SourceCode.content)
     },
     /** The stored progress, read directly from the database. */
     async readProgress() {
@@ -307,7 +308,7 @@ async function openProgress(databases: Awaited<ReturnType<typeof openDatabases>>
     /** Everything that the learner sees of the topic. */
     async look() {
       const data = learner()
-      const [boxes] = await data.boxes.sort([{ parentId, cardIds, database: 2 }])
+      const [boxes] = await data.boxes.sort([{ parentId, cardIds, database: SourceCode.content }])
       const due = await data.progress.countDue(Date.now() + 200 * 86_400_000)
       const numbersOf = (ids: string[]) => ids.map(id => cardIds.indexOf(id)).sort((a, b) => a - b)
       return {

@@ -1,5 +1,6 @@
 import { numbersFrom, type Random } from '../../../shared/basics/random'
 import { Card, CardProgress } from '../../../shared/records'
+import { GameType, SourceCode } from '../../../shared/records/codes'
 import type { Asking } from '../asking/ask'
 
 /** A card of topic 1 with its answer, optionally in a box. */
@@ -8,7 +9,7 @@ export const card = (id: number, more: Partial<Card> = {}, box?: number): Card =
     id: String(id),
     parentId: '10',
     topicId: '1',
-    database: 2,
+    database: SourceCode.content,
     frontText: `question ${id}`,
     backText: `answer ${id}`,
     progress: box === undefined ? undefined : CardProgress.create({ boxNum: box }),
@@ -20,7 +21,7 @@ export const seeded = (seed = 0) => numbersFrom(seed)
 
 /** Multiple choice, with wrong answers from these cards. */
 export const deck = (lenders: readonly Card[] = [], random: Random = seeded()): Asking => ({
-  gameTypes: [3],
+  gameTypes: [GameType.choice],
   lenders: () => lenders,
   percent: 0,
   isMixed: false,
