@@ -7,7 +7,10 @@ const change = {
   kind: text(),
   recordId: text(),
   userId: text(),
-  /** Data that the record itself doesn't contain. The format depends on the table. */
+  /**
+   * What the record itself doesn't tell, as listed in `src/data/sync/waiting-change.ts`. Other kinds of rows have a
+   * session to log out, the bucket of an upload, or the earlier id of a record.
+   */
   content: text(),
   /** The id of the request that contained this change. */
   request: text(),

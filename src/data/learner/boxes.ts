@@ -5,12 +5,15 @@ import {
   toggleBookmark,
   toggleIgnored,
 } from '../../../shared/learning/boxes'
-import { MyCardData, type Waiting } from '../../../shared/records'
+import { MyCardData } from '../../../shared/records'
 import { SourceCode } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { among } from '../../storage/store'
+import type { Merging } from '../sync/exchange'
+import type { LocalTable } from '../sync/local-table'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
+import type { Content, MarkName, WaitingChange } from '../sync/waiting-change'
 import type { CardProgressTable } from './card-progress'
 import { ownCardsAmong } from './own-tables'
 
@@ -23,19 +26,11 @@ export interface CardList {
 }
 
 const markFields = { bookmarked: 'cardBookmarks', ignored: 'cardIgnores' } as const
-export type MarkName = keyof typeof markFields
 const markNames = Object.keys(markFields) as MarkName[]
-
-/** What the learner did to a card, as it waits for the service. */
-interface MarkChange {
-  readonly mark: MarkName
-  readonly cardId: Id
-  readonly isSet: boolean
-}
 
 /**
  * The boxes of a topic's cards. A card's box is computed from its progress; only bookmarks and ignore
- * marks are stored here, and they are merged card by card.
+ * marks are stored here.
  */
 export class BoxTable extends SyncedTable<MyCardData> {
   /** Passed cards are reviewed in rounds. The current rounds are kept until the app is closed. */
@@ -47,9 +42,9 @@ export class BoxTable extends SyncedTable<MyCardData> {
   ) {
     super(owner, {
       type: MyCardData,
+      merging: cardByCard,
       fetch: ({ ask, userId, appId }, since) => ask('getMyCardIdsData', { userId, appId, since }),
       push: ({ ask }, records, asking) => ask('updateMyCardData', { records }, asking),
-      addsUp: true,
     })
   }
 
@@ -83,7 +78,7 @@ export class BoxTable extends SyncedTable<MyCardData> {
       newBoxes(userId, parentId, appId, -1),
     ])
     const ids = blank.map(([, { id }]) => id!)
-    const stored = await this.store.load(among('id'), [ids])
+    const stored = await this.here.store.load(among('id'), [ids])
     return new Map([...blank, ...stored.map((row): [Id, MyCardData] => [row.parentId!, row])])
   }
 
@@ -92,7 +87,7 @@ export class BoxTable extends SyncedTable<MyCardData> {
     const rows = await this.marked()
     const own = rows.filter(({ database }) => database === SourceCode.own)
     const marked = own.flatMap(row => [...row.cardBookmarks, ...row.cardIgnores])
-    const left = await ownCardsAmong(this.database, marked)
+    const left = await ownCardsAmong(this.here.database, marked)
     for (const row of own) {
       for (const field of Object.values(markFields)) {
         row[field] = row[field].filter(id => left.has(id))
@@ -126,10 +121,7 @@ export class BoxTable extends SyncedTable<MyCardData> {
       const before = await this.marksOfCard(cardId, parentId)
       const lastUpdate = laterThan(before.lastUpdate)
       const after = MyCardData.copy(toggled(before, cardId, 0), { lastUpdate, database })
-      await this.database.write(
-        this.store.saving([after]),
-        this.savingWaiting(this.waitingMarks(before, after)),
-      )
+      await this.here.database.write(replacing(this.here, before, after))
       return before.cardIgnores.length !== after.cardIgnores.length
     })
     this.send()
@@ -145,70 +137,7 @@ export class BoxTable extends SyncedTable<MyCardData> {
     for (const field of Object.values(markFields)) {
       after[field] = old[field].map(id => newIds.get(id) ?? id)
     }
-    return [
-      ...this.store.removing('id = ?', [old.id]),
-      ...this.store.saving([after]),
-      ...this.savingWaiting(this.waitingMarks(before, after)),
-    ]
-  }
-
-  override async receiving(records: readonly MyCardData[]) {
-    const known = await this.known(records)
-    return records.flatMap(record => {
-      const key = this.keyOf(record)
-      const before = known.get(key) ?? MyCardData.create()
-      const { cardBookmarks, cardIgnores } = before
-      const after = this.waitingMarks(MyCardData.create(), record).reduce(
-        withMark,
-        MyCardData.copy(record, { cardBookmarks, cardIgnores }),
-      )
-      known.set(key, after)
-      return [
-        ...this.store.saving([after]),
-        ...this.savingWaiting(this.waitingMarks(before, after)),
-      ]
-    })
-  }
-
-  /** Applies the marks that were changed here to the service's record. */
-  protected override async merging(records: readonly MyCardData[]) {
-    const waiting = await this.loadWaiting()
-    return this.store.saving(
-      records.map(record =>
-        waiting.filter(({ recordId }) => recordId === record.id).reduce(withMark, record),
-      ),
-    )
-  }
-
-  protected override recordsOf(waiting: readonly Waiting[]) {
-    return this.stored(waiting)
-  }
-
-  protected override async allAsWaiting() {
-    const { userId, appId } = this.owner
-    return (await this.load()).flatMap(row =>
-      this.waitingMarks(newBoxes(userId, row.parentId!, appId, -1), row),
-    )
-  }
-
-  protected override renewed(row: Waiting, marks: MyCardData): Waiting {
-    const change = changeIn(row)
-    const isSet = marks[markFields[change.mark]].includes(change.cardId)
-    return { ...row, content: JSON.stringify({ ...change, isSet }) }
-  }
-
-  private waitingMarks(before: MyCardData, after: MyCardData): Waiting[] {
-    return markNames.flatMap(mark => {
-      const field = markFields[mark]
-      const changed = new Set([...before[field], ...after[field]])
-      for (const cardId of before[field]) if (after[field].includes(cardId)) changed.delete(cardId)
-      return [...changed].map(cardId => {
-        const isSet = after[field].includes(cardId)
-        const change: MarkChange = { mark, cardId, isSet }
-        const row = this.toWaiting(after, { content: JSON.stringify(change) })
-        return { ...row, id: `${row.id} ${mark} ${cardId}` }
-      })
-    })
+    return [...this.here.store.removing('id = ?', [old.id]), ...replacing(this.here, before, after)]
   }
 }
 
@@ -226,12 +155,72 @@ function withMarksOf(own: MyCardData, all: readonly MyCardData[], cardIds: reado
   return after
 }
 
-const changeIn = ({ content }: Waiting): MarkChange => JSON.parse(content)
+/** Bookmarks and ignore marks are merged card by card. What waits are the marks that were set or removed. */
+const cardByCard: Merging<MyCardData> = {
+  waits: 'mark',
+  addsUp: true,
+
+  /** Applies the marks that were changed here to the service's record. */
+  async merge(here, records) {
+    const waiting = await here.loadWaiting()
+    return here.store.saving(
+      records.map(record =>
+        waiting
+          .filter(({ recordId }) => recordId === record.id)
+          .reduce((marks, { content }) => withMark(marks, content), record),
+      ),
+    )
+  },
+
+  async receive(here, records) {
+    const known = await here.known(records)
+    return records.flatMap(record => {
+      const key = here.keyOf(record)
+      const before = known.get(key) ?? MyCardData.create()
+      const { cardBookmarks, cardIgnores } = before
+      const after = changesBetween(MyCardData.create(), record).reduce(
+        withMark,
+        MyCardData.copy(record, { cardBookmarks, cardIgnores }),
+      )
+      known.set(key, after)
+      return replacing(here, before, after)
+    })
+  },
+
+  async waitAgain(here) {
+    const { userId, appId } = here.owner
+    return (await here.load()).flatMap(row =>
+      waitingMarks(here, newBoxes(userId, row.parentId!, appId, -1), row),
+    )
+  },
+
+  renew(_here, lost, marks) {
+    if (lost.content.is !== 'mark') return lost
+    const { mark, cardId } = lost.content.value
+    return { ...lost, content: markIn(marks, mark, cardId) }
+  },
+}
+
+type MarkChange = Extract<Content, { is: 'mark' }>
+
+/** The card's mark as it is in this record. */
+const markIn = (marks: MyCardData, mark: MarkName, cardId: Id): MarkChange => ({
+  is: 'mark',
+  value: { mark, cardId, isSet: marks[markFields[mark]].includes(cardId) },
+})
+
+const changesBetween = (before: MyCardData, after: MyCardData): MarkChange[] =>
+  markNames.flatMap(mark => {
+    const [had, has] = [new Set(before[markFields[mark]]), new Set(after[markFields[mark]])]
+    const changed = [...new Set([...had, ...has])].filter(id => had.has(id) !== has.has(id))
+    return changed.map(cardId => markIn(after, mark, cardId))
+  })
 
 /** The record after the change. A card has only one mark, even if another device has set the other one. */
-function withMark(record: MyCardData, row: Waiting): MyCardData {
-  const { mark, cardId, isSet } = changeIn(row)
+function withMark(record: MyCardData, content: Content): MyCardData {
   const after = MyCardData.copy(record)
+  if (content.is !== 'mark') return after
+  const { mark, cardId, isSet } = content.value
   for (const name of markNames) {
     const field = markFields[name]
     if (isSet || name === mark) after[field] = after[field].filter(id => id !== cardId)
@@ -239,3 +228,16 @@ function withMark(record: MyCardData, row: Waiting): MyCardData {
   }
   return after
 }
+
+/** Each mark waits on its own. */
+const waitingMarks = (here: LocalTable<MyCardData>, before: MyCardData, after: MyCardData) =>
+  changesBetween(before, after).map((change): WaitingChange => {
+    const row = here.toWaiting(after, change)
+    return { ...row, id: `${row.id} ${change.value.mark} ${change.value.cardId}` }
+  })
+
+/** The changes that store a record, and let the marks wait that differ from the one before. */
+const replacing = (here: LocalTable<MyCardData>, before: MyCardData, after: MyCardData) => [
+  ...here.store.saving([after]),
+  ...here.savingWaiting(waitingMarks(here, before, after)),
+]

@@ -6,6 +6,7 @@ import type { Id } from '../../../shared/records/fields'
 import { mostIds } from '../../../shared/wire/wire'
 import { settings } from '../../core/settings'
 import { type Argument, among } from '../../storage/store'
+import { newestWins } from '../sync/newest-wins'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 
@@ -34,6 +35,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
   constructor(owner: Owner) {
     super(owner, {
       type: CardProgress,
+      merging: newestWins,
       fetch: ({ ask, userId, appId }, since) =>
         ask('getCardsProgress', { parentId: '-1', userId, appId, since }),
       push: ({ ask }, records, asking) => ask('updateCardProgress', { records }, asking),
@@ -66,12 +68,12 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
 
   /** Adds records from the service. Those that are here already may be newer. Returns whether there were others. */
   private async add(records: readonly CardProgress[]): Promise<boolean> {
-    const { signal, turns } = this.owner
-    return turns.take(async () => {
-      const known = await this.known(records)
-      const added = records.filter(record => !known.has(this.keyOf(record)))
-      signal.throwIfAborted()
-      await this.store.save(added)
+    const { here, owner } = this
+    return owner.turns.take(async () => {
+      const known = await here.known(records)
+      const added = records.filter(record => !known.has(here.keyOf(record)))
+      owner.signal.throwIfAborted()
+      await here.store.save(added)
       return added.length > 0
     })
   }
@@ -80,7 +82,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
   async ofCards(cardIds: readonly Id[]): Promise<Map<Id, CardProgress>> {
     const { userId, appId } = this.owner
     const ids = cardIds.map(cardId => cardProgressId(userId, appId, cardId))
-    const records = await this.store.load(among('id'), [ids])
+    const records = await this.here.store.load(among('id'), [ids])
     const today = Day.start(Date.now())
     return new Map(
       records.map(record => {
@@ -95,7 +97,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
   async boxesOf(cardIds: readonly Id[]): Promise<Map<Id, number>> {
     const { userId, appId } = this.owner
     const ids = cardIds.map(cardId => cardProgressId(userId, appId, cardId))
-    const { values } = await this.database.read(
+    const { values } = await this.here.database.read(
       `SELECT cardId, boxNum FROM CardProgress WHERE ${among('id')}`,
       [ids],
     )
@@ -110,7 +112,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
   async byLastAnswer(cardIds: readonly Id[]): Promise<Id[]> {
     const { userId, appId } = this.owner
     const ids = cardIds.map(cardId => cardProgressId(userId, appId, cardId))
-    const { values } = await this.database.read(
+    const { values } = await this.here.database.read(
       `SELECT cardId FROM CardProgress WHERE ${among('id')} ORDER BY lastUpdate`,
       [ids],
     )
@@ -127,7 +129,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
   /** The ids of all cards from this database that have a next review. */
   async planned(database: number): Promise<Id[]> {
     const { appId, userId } = this.owner
-    const { values } = await this.database.read(
+    const { values } = await this.here.database.read(
       `SELECT cardId FROM CardProgress
        WHERE userId = ? AND appId = ? AND reviewDate >= '1' AND dataType = ?`,
       [userId, appId, database],
@@ -155,7 +157,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
   /** The number of questions in the passages that were read since a time. */
   async countRead(since: number): Promise<number> {
     const { appId, userId } = this.owner
-    const { values } = await this.database.read(
+    const { values } = await this.here.database.read(
       `SELECT count(*) FROM CardProgress
        WHERE userId = ? AND appId = ? AND lastUpdate >= ? AND cardType = ${CardType.part}`,
       [userId, appId, String(since)],
@@ -188,7 +190,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
 
   /** Runs a query whose rows have an id or date and its count. */
   private async countsBy(sql: string, args: readonly Argument[]): Promise<Map<Id, number>> {
-    const { values } = await this.database.read(sql, args)
+    const { values } = await this.here.database.read(sql, args)
     const counts = new Map<Id, number>()
     for (let at = 0; at < values.length; at += 2) {
       counts.set(String(values[at]), Number(values[at + 1]))
@@ -213,7 +215,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
         const isLate = progress.reviewDate > latest.reviewDate
         return CardProgress.copy(isLate ? latest : progress, { lastUpdate: now })
       })
-      await this.store.save(corrected)
+      await this.here.store.save(corrected)
     })
     return true
   }
@@ -237,7 +239,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
   /** The times in this range at which a card was last answered. */
   async answerTimes(from: number, until: number): Promise<number[]> {
     const { appId, userId } = this.owner
-    const { values } = await this.database.read(
+    const { values } = await this.here.database.read(
       `SELECT lastUpdate FROM CardProgress
        WHERE userId = ? AND appId = ? AND lastUpdate >= ? AND lastUpdate < ? AND ${isPractised}`,
       [userId, appId, String(from), String(until)],

@@ -8,7 +8,8 @@ import { DayStatus } from '../../../shared/records/codes'
 import { parseJson } from '../../../shared/records/json'
 import type { Change } from '../../storage/connection'
 import type { Owner } from '../sync/owner'
-import { SummedTable } from '../sync/summed-table'
+import { Sums } from '../sync/sums'
+import { SyncedTable } from '../sync/synced-table'
 import { type CardProgressTable, isPractised } from './card-progress'
 
 const zonesId = 'time zones'
@@ -35,11 +36,21 @@ function dateIn(id = '') {
 const inThisZone = (day: CardDaily) =>
   CardDaily.copy(day, { date: dateIn(day.id) || Day.start(day.date) })
 
+/** The completed reviews of all devices are added up. */
+const completed = new Sums<CardDaily>(
+  day => day.cardNumsStudied,
+  (day, count) =>
+    CardDaily.copy(day, {
+      cardNumsStudied: day.cardNumsStudied + count,
+      lastUpdate: laterThan(day.lastUpdate),
+    }),
+)
+
 /**
  * The days of the review calendar. The number of due reviews is computed from the cards' progress.
  * Stored are only the number of completed reviews and whether the day's review was opened.
  */
-export class DayTable extends SummedTable<CardDaily> {
+export class DayTable extends SyncedTable<CardDaily> {
   private readonly asked = new Set<string>()
 
   constructor(
@@ -48,8 +59,9 @@ export class DayTable extends SummedTable<CardDaily> {
   ) {
     super(owner, {
       type: CardDaily,
+      merging: completed,
+      fetch: () => this.fetchLatest(),
       push: ({ ask }, records, asking) => ask('updateObjects', { records }, asking),
-      addsUp: true,
     })
   }
 
@@ -194,17 +206,14 @@ export class DayTable extends SummedTable<CardDaily> {
     return zones
   }
 
-  override async movingFrom(guestId: string) {
+  /** The change that moves the number of questions that a guest practised to this learner. */
+  movingPractice(guestId: string): Change {
     const { userId, appId } = this.owner
-    const values = [guestId, userId, userId, guestId, appId]
-    return [
-      ...(await super.movingFrom(guestId)),
-      {
-        sql: `UPDATE OR REPLACE PractisedDay SET id = replace(id, ?, ?), userId = ?
-          WHERE userId = ? AND appId = ?`,
-        values,
-      },
-    ]
+    return {
+      sql: `UPDATE OR REPLACE PractisedDay SET id = replace(id, ?, ?), userId = ?
+        WHERE userId = ? AND appId = ?`,
+      values: [guestId, userId, userId, guestId, appId],
+    }
   }
 
   /** The changes that count completed reviews; `dates` has the due day of each. Call within a turn. */
@@ -214,7 +223,7 @@ export class DayTable extends SummedTable<CardDaily> {
     return [...new Set(dates)].flatMap(date => {
       const day = known.get(date) ?? newCardDaily(userId, appId, date)
       const count = dates.filter(other => other === date).length
-      return this.adding(this.plus(day, count), count)
+      return completed.adding(this.here, completed.plus(day, count), count)
     })
   }
 
@@ -222,7 +231,11 @@ export class DayTable extends SummedTable<CardDaily> {
   async refresh(first: number, last: number): Promise<boolean> {
     const range = `${first} ${last}`
     if (!this.owner.hasAccount || this.asked.has(range)) return false
-    const hasNews = await this.betweenPushes(() => this.fetch(first, last))
+    const hasNews = await this.exchange.alone(async () => {
+      await this.exchange.begin()
+      const since = await this.here.knownMark()
+      return this.exchange.take({ ...(await this.fetch(first, last)), since })
+    })
     this.asked.add(range)
     return hasNews
   }
@@ -231,29 +244,16 @@ export class DayTable extends SummedTable<CardDaily> {
    * Fetches the days that have unsent changes, and the last ones, whose completed reviews determine what
    * is left to do today. All other days are fetched when they are shown.
    */
-  protected override async pull() {
-    const changed = await this.stored(await this.loadWaiting())
+  private async fetchLatest() {
+    const changed = await this.here.stored(await this.here.loadWaiting())
     const today = Day.start(Date.now())
     const dates = [Day.add(today, -daysBefore), today, ...changed.map(({ date }) => date)]
     return this.fetch(Math.min(...dates), Math.max(...dates))
   }
 
-  private async fetch(first: number, last: number) {
+  private fetch(first: number, last: number) {
     const { ask, appId, userId } = this.owner
     const [firstDay, lastDay] = around(first, last)
-    const since = await this.knownMark()
-    const reply = await ask('getCardDailies', { userId, appId, firstDay, lastDay })
-    return this.take({ ...reply, since })
-  }
-
-  protected sumOf({ cardNumsStudied }: CardDaily) {
-    return cardNumsStudied
-  }
-
-  protected plus(day: CardDaily, count: number) {
-    return CardDaily.copy(day, {
-      cardNumsStudied: day.cardNumsStudied + count,
-      lastUpdate: laterThan(day.lastUpdate),
-    })
+    return ask('getCardDailies', { userId, appId, firstDay, lastDay })
   }
 }

@@ -10,10 +10,11 @@ import { keepUploadsOf } from '../media/files'
 import { recordings } from '../media/recordings'
 import { Uploads } from '../media/uploads'
 import { databases } from '../sync/databases'
+import type { Owned } from '../sync/local-table'
 import type { Owner } from '../sync/owner'
 import { Recovery } from '../sync/recovery'
 import { Retry } from '../sync/retry'
-import { type Owned, SyncedTable } from '../sync/synced-table'
+import { SyncedTable } from '../sync/synced-table'
 import { Turns } from '../sync/turns'
 import { findWaiting } from '../sync/waiting'
 import { AnswerStatistics } from './answer-statistics'
@@ -110,6 +111,7 @@ export class LearnerData {
       // Also moves unfinished games and files that wait for upload.
       const { userId } = this.owner
       const rest = [
+        this.days.movingPractice(guestId),
         {
           sql: 'UPDATE GivenAnswer SET userId = ? WHERE userId = ?',
           values: [userId, guestId],

@@ -1,10 +1,13 @@
 import { laterThan } from '../../../shared/basics/merge'
 import { newNote, withBoth } from '../../../shared/learning/notes'
-import { Note, type Waiting } from '../../../shared/records'
+import { Note } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
+import type { Exchange, Merging } from '../sync/exchange'
+import type { LocalTable } from '../sync/local-table'
+import { newestWins } from '../sync/newest-wins'
 import type { Owner } from '../sync/owner'
-import type { MissingRequests } from '../sync/recovery'
 import { SyncedTable } from '../sync/synced-table'
+import type { WaitingChange } from '../sync/waiting-change'
 
 /** The learner's notes on cards. */
 export class NoteTable extends SyncedTable<Note> {
@@ -13,68 +16,65 @@ export class NoteTable extends SyncedTable<Note> {
   constructor(owner: Owner) {
     super(owner, {
       type: Note,
+      merging: bothTexts,
       push: ({ ask }, records, asking) => ask('updateObjects', { records }, asking),
+      newKey: note => newNote(owner.userId, note.appId!, note.cardId!).id!,
     })
   }
 
-  async ofCard(cardId: Id): Promise<Note | undefined> {
-    const { appId } = this.owner
-    return (await this.load('appId = ? AND cardId = ?', [appId, cardId]))[0]
+  ofCard(cardId: Id): Promise<Note | undefined> {
+    return noteOf(this.here, cardId)
   }
 
   async write(cardId: Id, noteContent: string, more: Partial<Note> = {}): Promise<void> {
-    const { appId, turns, userId } = this.owner
-    await turns.take(async () => {
-      const before = (await this.ofCard(cardId)) ?? newNote(userId, appId, cardId)
+    const { here, owner } = this
+    await owner.turns.take(async () => {
+      const before = (await this.ofCard(cardId)) ?? newNote(owner.userId, owner.appId, cardId)
       const lastUpdate = laterThan(before.lastUpdate)
       const after = Note.copy(before, { ...more, noteContent, lastUpdate })
-      await this.database.write(this.replacing(after, [before], await this.loadWaiting()))
+      await here.database.write(replacing(here, after, [before], await here.loadWaiting()))
     })
     this.send()
-  }
-
-  /** The changes that store a note which includes or replaces the texts of these. Its own text is the last. */
-  private replacing(note: Note, others: readonly Note[], waiting: readonly Waiting[]) {
-    const known = [...others, note].map(({ noteContent }) => noteContent)
-    const texts = [...replacedTexts(note, waiting), ...known]
-    return [
-      ...this.store.saving([note]),
-      ...this.savingWaiting([this.toWaiting(note, { content: JSON.stringify(texts) })]),
-    ]
-  }
-
-  protected override rename(note: Note): Note {
-    const { userId } = this.owner
-    return Note.copy(note, { userId, id: newNote(userId, note.appId!, note.cardId!).id })
   }
 
   /** Fetches the card's note from the service, once. Returns whether another device had changed it. */
   async refresh(cardId: Id): Promise<boolean> {
     if (!this.owner.hasAccount || this.asked.has(cardId)) return false
-    // Takes a turn, so that no note is pushed during the request and comes back as if it were another
-    // device's.
-    const { hasNews } = await this.exchanges.take(() => this.fetch(cardId))
+    // Nothing is sent meanwhile, or the note could come back as if it were another device's.
+    const { hasNews } = await this.exchange.alone(() => fetchNote(this.exchange, cardId))
     this.asked.add(cardId)
     return hasNews
   }
+}
 
-  private async fetch(cardId: Id) {
-    const { ask, appId, checkService, userId } = this.owner
-    // After a restore of the service, its older note would replace the one here.
-    if (await this.ofCard(cardId)) await checkService()
-    const { result, mark } = await ask('getNoteFromServer', { cardId, appId, userId })
-    return { hasNews: result !== undefined && (await this.take({ result: [result] })), mark }
-  }
+async function noteOf(here: LocalTable<Note>, cardId: Id): Promise<Note | undefined> {
+  return (await here.load('appId = ? AND cardId = ?', [here.owner.appId, cardId]))[0]
+}
 
-  /** If two devices have written on the same card, both texts are kept. */
-  protected override async merging(notes: readonly Note[]) {
-    const waiting = (await this.loadWaiting()).filter(({ content }) => content)
-    const written = new Map((await this.stored(waiting)).map(note => [note.id, note]))
+async function fetchNote(exchange: Exchange<Note>, cardId: Id) {
+  const { here } = exchange
+  const { ask, appId, checkService, userId } = here.owner
+  // After a restore of the service, its older note would replace the one here.
+  if (await noteOf(here, cardId)) await checkService()
+  const { result, mark } = await ask('getNoteFromServer', { cardId, appId, userId })
+  return { hasNews: result !== undefined && (await exchange.take({ result: [result] })), mark }
+}
+
+/**
+ * If two devices have written on the same card, both texts are kept. What waits are the texts that a note replaces: if
+ * the service has one of them, no other device has written since.
+ */
+const bothTexts: Merging<Note> = {
+  waits: 'texts',
+
+  async merge(here, notes) {
+    const waiting = (await here.loadWaiting()).filter(isWritten)
+    const written = new Map((await here.stored(waiting)).map(note => [note.id, note]))
     const others = notes.filter(({ id }) => !written.has(id))
     const both = notes.flatMap(theirs => {
       const mine = written.get(theirs.id)
       if (!mine) return []
-      const isReplaced = replacedTexts(mine, waiting).some(known =>
+      const isReplaced = textsReplacedBy(mine, waiting).some(known =>
         typeof known === 'number'
           ? (theirs.lastUpdate ?? -1) <= known
           : known === theirs.noteContent,
@@ -84,56 +84,70 @@ export class NoteTable extends SyncedTable<Note> {
         : withBoth(mine.noteContent, theirs.noteContent)
       const lastUpdate = Math.max(laterThan(mine.lastUpdate), laterThan(theirs.lastUpdate))
       const next = Note.copy(mine, { noteContent, lastUpdate })
-      return this.replacing(next, [mine, theirs], waiting)
+      return replacing(here, next, [mine, theirs], waiting)
     })
-    return [...(await super.merging(others)), ...both]
-  }
+    return [...(await newestWins.merge(here, others)), ...both]
+  },
+
+  receive: newestWins.receive,
 
   /** The service keeps only the newest text, so the others are fetched before. */
-  protected override async pushAll() {
-    const waiting = await this.loadUnsent()
-    const written = waiting.filter(({ content }) => content)
-    for (const { cardId, id } of await this.stored(written)) {
-      const { mark } = await this.fetch(cardId!)
-      const now = await this.loadWaiting()
-      await this.pushPart(
+  async push(exchange) {
+    const { here } = exchange
+    const waiting = await here.loadUnsent()
+    const written = waiting.filter(isWritten)
+    for (const { cardId, id } of await here.stored(written)) {
+      const { mark } = await fetchNote(exchange, cardId!)
+      const now = await here.loadWaiting()
+      await exchange.pushPart(
         now.filter(({ recordId }) => recordId === id),
         mark,
       )
     }
-    await super.pushAll(waiting.filter(({ content }) => !content))
-  }
+    await exchange.pushAll(waiting.filter(change => !isWritten(change)))
+  },
 
   /**
    * Texts that came from other devices and got lost are merged with what was written since. They have replaced what
    * the service had by then.
    */
-  protected override async allAsWaiting({ since }: MissingRequests) {
-    return (await this.load()).map(note => {
+  async waitAgain(here, { since }) {
+    return (await here.load()).map(note => {
       const isLost = (note.lastUpdate ?? -1) > since
-      return this.toWaiting(
+      return here.toWaiting(
         note,
-        isLost ? { content: JSON.stringify([since, note.noteContent]) } : {},
+        isLost ? { is: 'texts', value: [since, note.noteContent] } : undefined,
       )
     })
-  }
+  },
 
   /** A lost text that is still the latest here is merged again: another device may have written since. */
-  protected override renewed(row: Waiting, note: Note): Waiting {
-    const texts: readonly Replaced[] = row.content ? JSON.parse(row.content) : []
-    return texts.at(-1) === note.noteContent ? row : { ...row, content: '' }
-  }
-
-  protected override recordsOf(waiting: readonly Waiting[]) {
-    return this.stored(waiting)
-  }
+  renew(_here, lost, note) {
+    const { content } = lost
+    const isLatest = content.is === 'texts' && content.value.at(-1) === note.noteContent
+    return isLatest ? lost : { ...lost, content: { is: 'row' } }
+  },
 }
 
-/** A text, or the time up to which the note replaces all of them. */
-type Replaced = string | number
+/** The changes that store a note which includes or replaces the texts of these. Its own text is the last. */
+function replacing(
+  here: LocalTable<Note>,
+  note: Note,
+  others: readonly Note[],
+  waiting: readonly WaitingChange[],
+) {
+  const known = [...others, note].map(({ noteContent }) => noteContent)
+  const value = [...textsReplacedBy(note, waiting), ...known]
+  return [
+    ...here.store.saving([note]),
+    ...here.savingWaiting([here.toWaiting(note, { is: 'texts', value })]),
+  ]
+}
 
-/** The texts that the waiting note replaces. If the service has one of them, no other device has written since. */
-const replacedTexts = ({ id }: Note, waiting: readonly Waiting[]): readonly Replaced[] =>
+const textsReplacedBy = ({ id }: Note, waiting: readonly WaitingChange[]) =>
   waiting.flatMap(({ content, recordId }) =>
-    recordId === id && content ? JSON.parse(content) : [],
+    recordId === id && content.is === 'texts' ? content.value : [],
   )
+
+/** Whether the learner wrote the text, and it isn't only sent again. */
+const isWritten = ({ content }: WaitingChange) => content.is === 'texts'

@@ -1,16 +1,14 @@
 import { AppConstants } from '../../../shared/basics/constants'
 import { justAfter } from '../../../shared/basics/merge'
 import { languagesOf, languageTag } from '../../../shared/learning/own-cards'
-import { Card, Sent, Topic, type Waiting } from '../../../shared/records'
+import { Card, Topic } from '../../../shared/records'
 import { Status, TopicStatus } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
-import { fromJson, type Json } from '../../../shared/records/json'
-import type { RecordType } from '../../../shared/records/record'
 import type { Reply } from '../../remote'
-import type { Change } from '../../storage/connection'
 import { among, type Database } from '../../storage/store'
+import type { Merging, SyncedTableOptions } from '../sync/exchange'
+import { newestWins } from '../sync/newest-wins'
 import type { Owner } from '../sync/owner'
-import { type MissingRequests, waitingAgain } from '../sync/recovery'
 import { SyncedTable } from '../sync/synced-table'
 
 /** Of these ids, those of own cards that aren't deleted. */
@@ -19,11 +17,43 @@ export async function ownCardsAmong(database: Database, ids: readonly Id[]): Pro
   return new Set(values.map(String))
 }
 
+/**
+ * The newest wins, but a topic that was deleted on one device stays if another one has added cards to it, which the
+ * learner hadn't seen there.
+ */
+const withCards = (cards: OwnCardTable): Merging<Topic> => ({
+  ...newestWins,
+
+  async merge(here, topics) {
+    const deleted = topics.filter(({ status }) => status === Status.deleted).map(({ id }) => id!)
+    const filling = deleted.length ? await cards.load(among('parentId'), [deleted]) : []
+    const isFilled = new Set(filling.map(({ parentId }) => parentId))
+    const waiting = await here.loadWaiting()
+    const isBack = ({ id, lastUpdate = -1, status }: Topic) =>
+      status === Status.deleted &&
+      isFilled.has(id) &&
+      !waiting.some(({ recordId, time }) => recordId === id && time > lastUpdate)
+    const back = topics.filter(isBack).map(topic => {
+      const lastUpdate = justAfter(topic.lastUpdate)
+      return Topic.copy(topic, { status: TopicStatus.published, lastUpdate })
+    })
+    const others = topics.filter(topic => !isBack(topic))
+    return [...(await newestWins.merge(here, others)), ...here.saving(back)]
+  },
+
+  /** Cards go first: what is left in a deleted topic then comes from other devices. */
+  async push(exchange) {
+    await cards.synchronise()
+    await exchange.pushAll(await exchange.here.loadUnsent())
+  },
+})
+
 /** Topics or cards that the learner created. */
 class OwnTable<T extends Card | Topic> extends SyncedTable<T> {
-  constructor(owner: Owner, type: RecordType<T>) {
+  constructor(owner: Owner, options: Pick<SyncedTableOptions<T>, 'type' | 'merging' | 'pull'>) {
     super(owner, {
-      type,
+      ...options,
+      keepsDeleted: true,
       push: ({ ask }, records, asking) => ask('updateObjects', { records }, asking),
     })
   }
@@ -33,55 +63,16 @@ class OwnTable<T extends Card | Topic> extends SyncedTable<T> {
    * `reply` isn't one up to which this device has everything, but tells later whether the service has lost them.
    */
   async accept(records: readonly T[], reply?: Reply<unknown>): Promise<void> {
-    if (reply) await this.database.write(this.knowing(`made ${this.markId}`, reply))
-    await this.take({ result: records })
-  }
-
-  /**
-   * Deleted records have no row, but what tells of them is kept: a change made here has to be later, and a service
-   * that was restored gets the deletion again.
-   */
-  protected override async merging(records: readonly T[]): Promise<Change[]> {
-    const sentAt = Date.now()
-    const deleted = records
-      .filter(({ status }) => status === Status.deleted)
-      .map(record => Sent.create({ ...this.toWaiting(record), sentAt }))
-    return [...(await super.merging(records)), ...this.sent.saving(deleted)]
-  }
-
-  protected override async known(records: readonly T[]) {
-    const ids = records.map(record => this.waitingId(this.keyOf(record)))
-    const sent = await this.sent.load(among('id'), [ids])
-    return new Map([
-      ...sent.map(({ content, recordId }): [Id, T] => [
-        recordId,
-        fromJson(this.options.type, JSON.parse(content) as Json),
-      ]),
-      ...(await super.known(records)),
-    ])
-  }
-
-  protected override async allAsWaiting(missing: MissingRequests): Promise<Waiting[]> {
-    const { userId } = this.owner
-    const left = await super.allAsWaiting(missing)
-    const isLeft = new Set(left.map(({ id }) => id))
-    const fetched = await this.sent.load("userId = ? AND kind = ? AND request = ''", [
-      userId,
-      this.kind,
-    ])
-    return [...left, ...fetched.filter(({ id }) => !isLeft.has(id)).map(waitingAgain)]
-  }
-
-  /** A lost deletion doesn't count if the record was changed later on another device. */
-  protected override renewed(_row: Waiting, record: T): Waiting {
-    return this.toWaiting(record)
+    const { here } = this
+    if (reply) await here.database.write(here.knowing(reply, `made ${here.markId}`))
+    await this.exchange.take({ result: records })
   }
 }
 
 /** Cards that the learner created. They are fetched together with their topics. */
 export class OwnCardTable extends OwnTable<Card> {
   constructor(owner: Owner) {
-    super(owner, Card)
+    super(owner, { type: Card, merging: newestWins })
   }
 
   /** Gives the topic's languages to its cards. */
@@ -102,12 +93,12 @@ export class OwnCardTable extends OwnTable<Card> {
    * arrive afterwards.
    */
   fetchOf(sinceOf: ReadonlyMap<Id, number>): Promise<boolean> {
-    return this.exchanges.take(async () => {
+    return this.exchange.alone(async () => {
       if (!sinceOf.size) return false
       const parentIds = [...sinceOf.keys()]
       const asked = { parentIds, since: new Map(sinceOf), limit: -1 }
       const { result } = await this.owner.ask('getCardsOfParents', asked)
-      return this.take({ result: [...result.values()].flat() })
+      return this.exchange.take({ result: [...result.values()].flat() })
     })
   }
 }
@@ -118,30 +109,24 @@ export class OwnTopicTable extends OwnTable<Topic> {
     owner: Owner,
     private readonly cards: OwnCardTable,
   ) {
-    super(owner, Topic)
-  }
-
-  /** Cards go first: what is left in a deleted topic then comes from other devices. */
-  protected override async pushAll() {
-    await this.cards.synchronise()
-    await super.pushAll()
+    super(owner, { type: Topic, merging: withCards(cards), pull: () => this.pull() })
   }
 
   /** The changes that let the next synchronisation fetch everything. */
   fetchingAll() {
-    return this.knownMarks.removing('id = ?', [this.markId])
+    return this.here.forgettingMark()
   }
 
   /** Fetches the changed cards of all topics, since a changed card doesn't mark its topic as changed. */
-  protected override async pull(): Promise<boolean> {
+  private async pull(): Promise<boolean> {
     const { ask, userId } = this.owner
-    const since = await this.knownMark()
+    const since = await this.here.knownMark()
     const parentId = AppConstants.myDataRootId
     const reply = await ask('getTopics', { ownerId: userId, parentId, since })
     const sinceOf = new Map((await this.load()).map(({ id }): [Id, number] => [id!, since]))
     for (const { id } of reply.result) if (!sinceOf.has(id!)) sinceOf.set(id!, -1)
     const hasNewCards = await this.cards.fetchOf(sinceOf)
-    const hasNewTopics = await this.take({ ...reply, since })
+    const hasNewTopics = await this.exchange.take({ ...reply, since })
     await this.spreadLanguages()
     return hasNewTopics || hasNewCards
   }
@@ -153,25 +138,5 @@ export class OwnTopicTable extends OwnTable<Topic> {
       `tag LIKE '%/%' AND EXISTS (SELECT 1 FROM Card WHERE parentId = Topic.id AND ${isOther})`,
     )
     for (const topic of topics) await this.cards.speakAs(topic)
-  }
-
-  /**
-   * A topic that was deleted on one device stays if another one has added cards to it, which the learner hadn't
-   * seen there.
-   */
-  protected override async merging(topics: readonly Topic[]) {
-    const deleted = topics.filter(({ status }) => status === Status.deleted).map(({ id }) => id!)
-    const cards = deleted.length ? await this.cards.load(among('parentId'), [deleted]) : []
-    const isFilled = new Set(cards.map(({ parentId }) => parentId))
-    const waiting = await this.loadWaiting()
-    const isBack = ({ id, lastUpdate = -1, status }: Topic) =>
-      status === Status.deleted &&
-      isFilled.has(id) &&
-      !waiting.some(({ recordId, time }) => recordId === id && time > lastUpdate)
-    const back = topics.filter(isBack).map(topic => {
-      const lastUpdate = justAfter(topic.lastUpdate)
-      return Topic.copy(topic, { status: TopicStatus.published, lastUpdate })
-    })
-    return [...(await super.merging(topics.filter(topic => !isBack(topic)))), ...this.saving(back)]
   }
 }

@@ -2,18 +2,22 @@ import { withExperience } from '../../../shared/people/users'
 import { Profile } from '../../../shared/records'
 import { currentUser, displayName } from '../../core/session'
 import type { Owner } from '../sync/owner'
-import { SummedTable } from '../sync/summed-table'
-import type { News } from '../sync/synced-table'
+import { Sums } from '../sync/sums'
+import { SyncedTable } from '../sync/synced-table'
 
-/** The learner's level and experience. Points from all devices are added up. */
-export class ProfileTable extends SummedTable<Profile> {
+/** Points from all devices are added up. */
+const experience = new Sums<Profile>(profile => profile.experience, withExperience)
+
+/** The learner's level and experience. */
+export class ProfileTable extends SyncedTable<Profile> {
   constructor(owner: Owner) {
     super(owner, {
       type: Profile,
+      merging: experience,
       fetch: ({ ask, userId, appId }, since) => ask('getUserProfiles', { userId, appId, since }),
       push: ({ ask, userId }, records, asking) =>
         ask('updateProfiles', { userId, records }, asking),
-      addsUp: true,
+      apply: () => this.apply(),
     })
   }
 
@@ -29,20 +33,9 @@ export class ProfileTable extends SummedTable<Profile> {
     for (const profile of profiles) currentUser().profiles.set(profile.topicId!, profile)
   }
 
-  protected override async take(reply: News<Profile>) {
-    const hasNews = await super.take(reply)
-    if (hasNews) await this.apply()
-    return hasNews
-  }
-
-  override async save(...profiles: Profile[]) {
-    await super.save(...profiles)
-    await this.apply()
-  }
-
   /** Adds experience points. */
   async gain(points: number): Promise<void> {
-    await this.owner.turns.take(async () => this.database.write(await this.gaining(points)))
+    await this.owner.turns.take(async () => this.here.database.write(await this.gaining(points)))
     await this.apply()
     this.send()
   }
@@ -51,7 +44,8 @@ export class ProfileTable extends SummedTable<Profile> {
   async gaining(points: number) {
     const before = (await this.current()) ?? this.blank()
     const { privacy } = currentUser()
-    return this.adding(this.plus(Profile.copy(before, { privacy }), points), points)
+    const after = withExperience(Profile.copy(before, { privacy }), points)
+    return experience.adding(this.here, after, points)
   }
 
   /** A new profile for a learner who has none. */
@@ -59,13 +53,5 @@ export class ProfileTable extends SummedTable<Profile> {
     const { userId, appId } = this.owner
     const id = [userId, appId].join('_')
     return Profile.create({ id, userId, topicId: appId, userName: displayName() })
-  }
-
-  protected sumOf({ experience }: Profile) {
-    return experience
-  }
-
-  protected plus(profile: Profile, points: number) {
-    return withExperience(profile, points)
   }
 }

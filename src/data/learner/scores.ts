@@ -9,6 +9,7 @@ import {
 import { ScoreData, ScoreHistory, Topic } from '../../../shared/records'
 import type { Change } from '../../storage/connection'
 import { among } from '../../storage/store'
+import { newestWins } from '../sync/newest-wins'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 
@@ -17,6 +18,7 @@ export class ScoreHistoryTable extends SyncedTable<ScoreHistory> {
   constructor(owner: Owner) {
     super(owner, {
       type: ScoreHistory,
+      merging: newestWins,
       fetch: ({ ask, userId, appId }, since) =>
         ask('getAppScoreHistories', { userId, appId, since }),
       push: ({ ask }, records, asking) => ask('updateObjects', { records }, asking),
@@ -57,6 +59,7 @@ export class ScoreTable extends SyncedTable<ScoreData> {
   ) {
     super(owner, {
       type: ScoreData,
+      merging: newestWins,
       async fetch({ ask, userId, appId }) {
         const { result } = await ask('getScoreData', { userId, appId })
         return { result: result ? [result] : [] }
@@ -111,7 +114,7 @@ export class ScoreTable extends SyncedTable<ScoreData> {
     const hasChanged = await this.owner.turns.take(async () => {
       const changes = await this.counting()
       this.owner.signal.throwIfAborted()
-      await this.database.write(changes)
+      await this.here.database.write(changes)
       return changes.length > 0
     })
     if (hasChanged) this.send()

@@ -1,19 +1,21 @@
 import { laterThan } from '../../../shared/basics/merge'
 import { isListeningEdition } from '../../../shared/editions/config'
 import { newUserSetting } from '../../../shared/learning/settings'
-import { UserSetting, type Waiting } from '../../../shared/records'
+import { UserSetting } from '../../../shared/records'
 import { storedFields } from '../../../shared/records/json'
 import { setLanguage } from '../../../shared/texts'
 import { currentUser } from '../../core/session'
 import { settings, useSettings } from '../../core/settings'
 import { preferences } from '../../device/preferences'
+import type { Merging } from '../sync/exchange'
+import type { LocalTable } from '../sync/local-table'
 import type { Owner } from '../sync/owner'
-import type { MissingRequests } from '../sync/recovery'
-import { type News, SyncedTable } from '../sync/synced-table'
+import { SyncedTable } from '../sync/synced-table'
+import type { WaitingChange } from '../sync/waiting-change'
 
 /**
- * The learner's study settings. Changes from several devices are merged setting by setting. With an account,
- * each change waits for the service at once, and is added to the row when no other work is changing it.
+ * The learner's study settings. With an account, each change waits for the service at once, and is added to the row
+ * when no other work is changing it.
  */
 export class SettingTable extends SyncedTable<UserSetting> {
   /** Whether there is a row, as far as this page knows. */
@@ -23,12 +25,13 @@ export class SettingTable extends SyncedTable<UserSetting> {
     super(owner, {
       type: UserSetting,
       database: 'account',
+      merging: settingBySetting,
       async fetch({ ask, userId }, since) {
         const reply = await ask('getUserSetting', { userId, since })
         return { ...reply, result: reply.result ? [reply.result] : [] }
       },
       push: ({ ask }, records, asking) => ask('updateUserSetting', { records }, asking),
-      addsUp: true,
+      apply: () => this.apply(),
     })
   }
 
@@ -39,29 +42,25 @@ export class SettingTable extends SyncedTable<UserSetting> {
   /** Applies the stored settings to the app. */
   async apply(): Promise<void> {
     const stored = await this.current()
-    const waiting = await this.loadWaiting()
+    const waiting = await this.here.loadWaiting()
     if (this.owner.signal.aborted) return
     this.isStored = stored !== undefined
     const setting =
-      stored || waiting.length ? withWaiting(stored ?? this.untouched(), waiting) : undefined
+      stored || waiting.length ? withWaiting(stored ?? untouched(this.owner), waiting) : undefined
     useSettings(setting ?? this.blank())
     if (setting) await speak(setting)
-  }
-
-  private untouched() {
-    const { userId, appId } = this.owner
-    return newUserSetting(userId, isListeningEdition(appId))
   }
 
   /** New learners get default settings, but keep the language that was chosen on this device. */
   private blank(): UserSetting {
     const { nativeLangId, topicId } = settings()
-    return Object.assign(this.untouched(), { nativeLangId, topicId })
+    return Object.assign(untouched(this.owner), { nativeLangId, topicId })
   }
 
   override async save(setting: UserSetting) {
+    const { here, owner } = this
     const next = UserSetting.copy(setting, {
-      userId: this.owner.userId,
+      userId: owner.userId,
       lastUpdate: laterThan(setting.lastUpdate),
     })
     const user = currentUser()
@@ -71,8 +70,8 @@ export class SettingTable extends SyncedTable<UserSetting> {
     useSettings(next)
     try {
       // Nothing else changes a guest's settings, so these needn't wait for other work.
-      if (!this.owner.hasAccount) await this.store.save([next])
-      else await this.change(next, changesBetween(this.isStored ? before : this.untouched(), next))
+      if (!owner.hasAccount) await here.store.save([next])
+      else await this.change(next, changesBetween(this.isStored ? before : untouched(owner), next))
       this.isStored = true
     } catch (error) {
       useSettings(before)
@@ -83,63 +82,67 @@ export class SettingTable extends SyncedTable<UserSetting> {
   }
 
   private async change(next: UserSetting, changes: Partial<UserSetting>) {
-    await this.database.write(this.savingWaiting([this.waitingOf(next, changes)]))
-    await this.owner.turns.take(async () => {
-      const stored = (await this.current()) ?? this.untouched()
+    const { here, owner } = this
+    await here.database.write(here.savingWaiting([toWaiting(here, next, changes)]))
+    await owner.turns.take(async () => {
+      const stored = (await this.current()) ?? untouched(owner)
       const { lastUpdate } = next
-      await this.store.save([UserSetting.copy(stored, { ...changes, lastUpdate })])
+      await here.store.save([UserSetting.copy(stored, { ...changes, lastUpdate })])
     })
   }
+}
 
-  /** Each change waits on its own. */
-  private waitingOf(setting: UserSetting, changes: Partial<UserSetting>) {
-    const row = this.toWaiting(setting, { content: JSON.stringify(changes) })
-    return { ...row, id: `${row.id} ${row.time}` }
-  }
+/** Changes from several devices are merged setting by setting. What waits are the settings that were changed. */
+const settingBySetting: Merging<UserSetting> = {
+  waits: 'settings',
+  addsUp: true,
 
-  override async receiving([setting]: readonly UserSetting[]) {
-    return setting ? this.keeping(setting) : []
-  }
-
-  protected override async take(reply: News<UserSetting>) {
-    const hasNews = await super.take(reply)
-    if (hasNews) await this.apply()
-    return hasNews
-  }
-
-  /** The changes that store the settings, and let those wait that the learner changed. Call within a turn. */
-  private async keeping(next: UserSetting) {
-    const changes = changesBetween((await this.current()) ?? this.untouched(), next)
-    return [...this.store.saving([next]), ...this.savingWaiting([this.waitingOf(next, changes)])]
-  }
-
-  /** Sends the settings as they are, unless another device has changed them. */
-  protected override async allAsWaiting(missing: MissingRequests) {
-    const waiting = await super.allAsWaiting(missing)
-    return waiting.map(row => ({ ...row, id: `${row.id} ${row.time}`, content: '{}' }))
-  }
-
-  protected override renewed(row: Waiting, setting: UserSetting): Waiting {
-    const names = Object.keys(JSON.parse(row.content))
-    return { ...row, content: JSON.stringify(partOf(setting, names)) }
-  }
-
-  protected override async merging(settings: readonly UserSetting[]) {
-    const waiting = await this.loadWaiting()
-    if (!waiting.length) return this.store.saving(settings)
-    return this.store.saving(
-      settings.map(theirs =>
+  async merge(here, records) {
+    const waiting = await here.loadWaiting()
+    if (!waiting.length) return here.store.saving(records)
+    return here.store.saving(
+      records.map(theirs =>
         UserSetting.copy(withWaiting(theirs, waiting), {
           lastUpdate: laterThan(theirs.lastUpdate),
         }),
       ),
     )
-  }
+  },
 
-  protected override async recordsOf(waiting: readonly Waiting[]) {
-    const [stored = this.untouched()] = await this.stored(waiting)
+  async receive(here, [next]) {
+    if (!next) return []
+    const [before = untouched(here.owner)] = await here.load()
+    const changes = changesBetween(before, next)
+    return [...here.store.saving([next]), ...here.savingWaiting([toWaiting(here, next, changes)])]
+  },
+
+  async recordsOf(here, waiting) {
+    const [stored = untouched(here.owner)] = await here.stored(waiting)
     return [withWaiting(stored, waiting)]
-  }
+  },
+
+  /** Sends the settings as they are, unless another device has changed them. */
+  async waitAgain(here) {
+    return (await here.load()).map(setting => toWaiting(here, setting, {}))
+  },
+
+  renew(_here, lost, setting) {
+    if (lost.content.is !== 'settings') return lost
+    const value = partOf(setting, Object.keys(lost.content.value))
+    return { ...lost, content: { is: 'settings', value } }
+  },
+}
+
+const untouched = ({ appId, userId }: Owner) => newUserSetting(userId, isListeningEdition(appId))
+
+/** Each change waits on its own. */
+function toWaiting(
+  here: LocalTable<UserSetting>,
+  setting: UserSetting,
+  value: Partial<UserSetting>,
+): WaitingChange {
+  const row = here.toWaiting(setting, { is: 'settings', value })
+  return { ...row, id: `${row.id} ${row.time}` }
 }
 
 /** Uses the learner's language. If its texts can't be loaded now, the next start does it. */
@@ -149,8 +152,14 @@ async function speak({ nativeLangId }: UserSetting) {
 }
 
 /** The settings with the waiting changes, which may not be in the row yet. */
-const withWaiting = (setting: UserSetting, waiting: readonly Waiting[]) =>
-  UserSetting.copy(setting, Object.assign({}, ...waiting.map(({ content }) => JSON.parse(content))))
+const withWaiting = (setting: UserSetting, waiting: readonly WaitingChange[]) =>
+  UserSetting.copy(
+    setting,
+    Object.assign(
+      {},
+      ...waiting.flatMap(({ content }) => (content.is === 'settings' ? content.value : [])),
+    ),
+  )
 
 function changesBetween(before: UserSetting, after: UserSetting) {
   const [old, next] = [before, after] as unknown as Record<string, unknown>[]

@@ -1,6 +1,7 @@
 import { TopicHistory, TopicProgress } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
 import { among } from '../../storage/store'
+import { newestWins } from '../sync/newest-wins'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 
@@ -12,6 +13,7 @@ export class TopicProgressTable extends SyncedTable<TopicProgress> {
   constructor(owner: Owner) {
     super(owner, {
       type: TopicProgress,
+      merging: newestWins,
       fetch: ({ ask, userId, appId }, since) =>
         ask('getTopicsProgress', { parentId: '-1', userId, appId, since }),
       push: ({ ask }, records, asking) => ask('updateTopicProgress', { records }, asking),
@@ -32,6 +34,7 @@ export class TopicHistoryTable extends SyncedTable<TopicHistory> {
   constructor(owner: Owner) {
     super(owner, {
       type: TopicHistory,
+      merging: newestWins,
       fetch: ({ ask, userId }, since) =>
         ask('getTopicHistories', { parentId: '-1', userId, since }),
       push: ({ ask }, records, asking) => ask('updateTopicHistory', { records }, asking),

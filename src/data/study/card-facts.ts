@@ -8,9 +8,9 @@ import { ask } from '../../remote'
 import { among } from '../../storage/store'
 import { loadCardLists } from '../content/cards'
 import { loadTopics } from '../content/topics'
-import type { MarkName } from '../learner/boxes'
 import { learner } from '../learner/learner'
 import { databases } from '../sync/databases'
+import type { MarkName } from '../sync/waiting-change'
 
 // What is known of a card besides its content: the learner's marks and note, and how all answered it.
 
