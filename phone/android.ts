@@ -1,7 +1,7 @@
 import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { version } from '../package.json'
 import { oldest } from '../scripts/oldest-browsers.ts'
-import { AppConstants } from '../shared/basics/constants.ts'
 import { languageCodes } from '../shared/texts/index.ts'
 import { config, dark, keyFiles } from './config.ts'
 import { buildNumber, copy, edit, insert, removeFrom, replace } from './project-files.ts'
@@ -82,7 +82,6 @@ export function prepareAndroid({ hostname }: URL) {
   const levels = join(config.android!.path!, 'variables.gradle')
   replace(levels, /(?<=minSdkVersion = )\d+/, String(oldest.androidLevel))
 
-  const { version } = AppConstants
   const gradle = join(app, 'build.gradle')
   replace(gradle, /(?<=versionName )"[^"]*"/, `"${version}"`)
   replace(gradle, /(?<=versionCode )\d+/, String(buildNumber(version)))

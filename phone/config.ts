@@ -1,6 +1,7 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { CapacitorConfig } from '@capacitor/cli'
+import packages from '../package.json'
 import { oldest } from '../scripts/oldest-browsers.ts'
 import { appFolder, edition, editionName } from '../shared/editions/chosen.ts'
 
@@ -12,10 +13,6 @@ export const keyFiles = {
   ios: join('phone/keys', editionName, 'GoogleService-Info.plist'),
 }
 
-const packages = JSON.parse(readFileSync('package.json', 'utf8')) as {
-  dependencies: Record<string, string>
-  devDependencies: Record<string, string>
-}
 const names = Object.keys({ ...packages.dependencies, ...packages.devDependencies })
 
 /**

@@ -1,7 +1,7 @@
 import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { version } from '../package.json'
 import { oldest } from '../scripts/oldest-browsers.ts'
-import { AppConstants } from '../shared/basics/constants.ts'
 import { type Language, languageCodes } from '../shared/texts/index.ts'
 import { config, keyFiles } from './config.ts'
 import { buildNumber, copy, edit, insert, removeFrom, replace } from './project-files.ts'
@@ -94,8 +94,8 @@ export function prepareIos({ hostname }: URL) {
   insert(join(app, 'AppDelegate.swift'), tokenHandlers, '\n}')
 
   const project = join(root, 'App.xcodeproj/project.pbxproj')
-  replace(project, /(?<=MARKETING_VERSION = )[^;]+/g, AppConstants.version)
-  replace(project, /(?<=CURRENT_PROJECT_VERSION = )\d+/g, String(buildNumber(AppConstants.version)))
+  replace(project, /(?<=MARKETING_VERSION = )[^;]+/g, version)
+  replace(project, /(?<=CURRENT_PROJECT_VERSION = )\d+/g, String(buildNumber(version)))
   replace(project, /(?<=IPHONEOS_DEPLOYMENT_TARGET = )[\d.]+/g, String(oldest.safari))
   copy('phone/ios/PrivacyInfo.xcprivacy', join(app, 'PrivacyInfo.xcprivacy'))
   edit(project, text => withFile(text, 'PrivacyInfo.xcprivacy', '2058CBB6', 'text.plist.xml'))

@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Plugin } from 'vite'
 import { edition, editionName } from '../shared/editions/chosen.ts'
+import { buildTime } from './build-time.ts'
 
 /** Other files that contain the app's name, with their types. */
 const others = {
@@ -24,12 +25,18 @@ function withNotice(page: string) {
   return page.replace('__TOO_OLD_HASH__', `'sha256-${hash}'`).replace('__TOO_OLD__', () => script)
 }
 
-/** Inserts the edition's name in the page and these files. */
+/** Inserts the edition's name in the page and these files, and the time of the build in the page. */
 export function appPage(): Plugin {
   return {
     name: 'app-page',
     config: () => ({ define: { __EDITION__: JSON.stringify(editionName) } }),
-    transformIndexHtml: { order: 'pre', handler: page => withNotice(withName(page)) },
+    transformIndexHtml: {
+      order: 'pre',
+      handler: page => ({
+        html: withNotice(withName(page)),
+        tags: [{ tag: 'meta', attrs: { name: 'build-time', content: buildTime() } }],
+      }),
+    },
     configureServer(server) {
       for (const [name, type] of Object.entries(others)) {
         server.middlewares.use(`/${name}`, (_request, response) => {

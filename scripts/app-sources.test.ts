@@ -11,7 +11,7 @@ test('the app is built again after a change of any file that it is made of', () 
   ])
   // Those that are added here are visited too.
   for (const file of files) {
-    for (const other of importsOf(file)) if (other.endsWith('.ts')) files.add(other)
+    for (const other of importsOf(file)) if (/\.(ts|json)$/.test(other)) files.add(other)
   }
   expect([...files].filter(file => !appSources.test(file.split('/')[0]!))).toEqual([])
 })

@@ -72,10 +72,10 @@ const house: Readonly<Record<string, readonly (readonly string[])[]>> = {
 /** What each folder may import from other ones. Tests and benchmarks may import anything. */
 const allowed: Readonly<Record<string, readonly string[]>> = {
   shared: [],
-  src: ['shared'],
+  src: ['shared', 'package.json'],
   server: ['shared'],
   content: ['shared'],
-  phone: ['shared', 'scripts'],
+  phone: ['shared', 'scripts', 'package.json'],
   scripts: ['shared', 'content', 'server', 'tests/app.ts', 'tests/accounts.ts'],
 }
 

@@ -40,6 +40,12 @@ export async function open(page: Page, at = address) {
   await expect(page.locator('#cover, #stage > [aria-busy]')).toHaveCount(0, { timeout: 20_000 })
 }
 
+/** Makes the app believe that it was built then. */
+export const setBuildTime = (page: Page, time: string) =>
+  page
+    .locator('meta[name=build-time]')
+    .evaluate((meta, time) => meta.setAttribute('content', time), time)
+
 export const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: typeof name === 'string' })
 
@@ -74,7 +80,9 @@ export async function choosePicture(page: Page) {
 export async function keepApp(page: Page) {
   await page.evaluate(() => navigator.serviceWorker.ready)
   const hasFormulas = () =>
-    page.evaluate(async () => (await caches.match('/mathjax/ui/safe.js')) !== undefined)
+    page.evaluate(
+      async () => (await caches.match('/mathjax/ui/safe.js', { ignoreSearch: true })) !== undefined,
+    )
   await expect.poll(hasFormulas, { message: 'formulas are kept last', timeout: 20_000 }).toBe(true)
 }
 

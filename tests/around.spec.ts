@@ -1,4 +1,5 @@
 import { expect } from '@playwright/test'
+import app from '../package.json' with { type: 'json' }
 import { appId, Device } from '../server/testing/device'
 import { Discussion } from '../shared/records'
 import { TalkType } from '../shared/records/codes'
@@ -12,6 +13,7 @@ import {
   keepApp,
   open,
   serviceAddress,
+  setBuildTime,
   tapInFeedback,
   tapInTab,
   test,
@@ -108,13 +110,22 @@ test('a report stays in its form until the service has it', async ({ page }) => 
   await expect(button(page, 'Continue')).toBeVisible()
 })
 
-test('half-written feedback is still there after a reload', async ({ page }) => {
+test('half-written feedback is still there after a reload, and says of which build it is', async ({
+  page,
+}) => {
   const message = page.getByLabel('Message')
   await openMenu(page, 'Feedback')
   await message.fill('I wish')
   await open(page)
   await openMenu(page, 'Feedback')
   await expect(message).toHaveValue('I wish')
+  await page.getByLabel('Email').fill('a@b.org')
+  await setBuildTime(page, '2026-12-28/23:59:59')
+  const request = page.waitForRequest(each => !!each.postData()?.includes('I wish'))
+  await button(page, 'Send').tap()
+  expect((await request).postData()).toContain(
+    `Version: ${app.version}<br>BuildTime: 2026-12-28/23:59:59<br>`,
+  )
 })
 
 test('the menu points to the tutorial until it was seen, or passed over a few times', async ({

@@ -1,5 +1,6 @@
 import { expect, type Page, test } from '@playwright/test'
-import { answerAll, answerRight, goOffline } from './app'
+import app from '../package.json' with { type: 'json' }
+import { answerAll, answerRight, goOffline, setBuildTime } from './app'
 
 const menuButton = (page: Page) => page.getByRole('button', { name: 'Menu' })
 
@@ -52,8 +53,9 @@ test('back closes the menu first, and leaves the app only when pressed twice', a
 test('the app speaks the language that the learner chose', async ({ page }) => {
   await page.addInitScript(() => localStorage.setItem('nativeLanguage', '62'))
   await page.goto('/')
+  await setBuildTime(page, '2026-12-28/23:59:59')
   await page.getByRole('button', { name: 'Trình đơn' }).click()
-  await expect(page.getByText('Phiên bản 1.1.6')).toBeVisible()
+  await expect(page.getByText(`Phiên bản ${app.version} - 28 thg 12`)).toBeVisible()
   await expect(page.locator('html')).toHaveAttribute('lang', 'vi')
 })
 

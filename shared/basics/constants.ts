@@ -8,9 +8,6 @@ import type { Id } from '../records/fields'
 const serviceBaseUrl = buildSettings.VITE_SERVICE_URL ?? '/'
 
 export const AppConstants = {
-  version: '1.1.6',
-  buildDate: '2019-10-30/10:16:19',
-
   /** Parent ids of the learner's own topics. These parents aren't stored anywhere. */
   myDataRootId: '-100' as Id,
   writingRootId: '-300' as Id,

@@ -11,7 +11,7 @@ export interface DatabasePlan {
   readonly indexes?: Readonly<Record<string, string>>
 }
 
-/** The databases that are delivered with the app. */
+/** The databases that are delivered with the app. The versions in their names aren't the app's, and stay. */
 export const packedPlans = {
   /** The edition's topics and cards, including updates from the service. */
   content: {

@@ -1,5 +1,5 @@
-import { AppConstants } from '../../shared/basics/constants'
 import { buildSettings, EditionConfig } from '../../shared/editions/config'
+import { version } from '../core/build'
 import { network } from './network'
 
 const address = 'https://www.google-analytics.com/g/collect'
@@ -24,7 +24,7 @@ export const analytics = {
       sid: run,
       en: 'page_view',
       dt: `${EditionConfig.appName}-${screen}`,
-      'ep.app_version': AppConstants.version,
+      'ep.app_version': version,
     })
     navigator.sendBeacon(`${address}?${query}`)
   },

@@ -1,7 +1,7 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, state } from 'lit/decorators.js'
-import { AppConstants } from '../../shared/basics/constants'
 import { text } from '../../shared/texts'
+import { buildTime, version } from '../core/build'
 import { appId } from '../core/edition'
 import { currentPlace, goTo } from '../core/places'
 import { currentUser } from '../core/session'
@@ -42,7 +42,7 @@ class SideMenu extends LitElement {
             )}
           </div>`,
         )}
-        <small class="version">${version()}</small>
+        <small class="version">${versionAndDay()}</small>
       </nav>
     </dialog>`
   }
@@ -182,9 +182,9 @@ class SideMenu extends LitElement {
   ]
 }
 
-function version() {
-  const [day = ''] = AppConstants.buildDate.split('/')
-  return `${text('version')} ${AppConstants.version} - ${formatDayAndMonth(Date.parse(`${day}T12:00`))}`
+function versionAndDay() {
+  const [day = ''] = buildTime().split('/')
+  return `${text('version')} ${version} - ${formatDayAndMonth(Date.parse(`${day}T12:00`))}`
 }
 
 let menu: SideMenu | undefined

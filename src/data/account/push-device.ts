@@ -1,5 +1,5 @@
-import { AppConstants } from '../../../shared/basics/constants'
 import { DeviceInfo } from '../../../shared/records'
+import { version } from '../../core/build'
 import { parked } from '../../core/parked'
 import { userId } from '../../core/session'
 import { platform } from '../../device/platform'
@@ -10,7 +10,7 @@ import { guestId } from './device-session'
 export async function tellDevice() {
   if (!parked.pushToken) return
   const info = DeviceInfo.create({
-    appVersion: AppConstants.version,
+    appVersion: version,
     clientPlatform: platform() === 'android' ? 0 : 1,
     deviceId: await guestId(),
     pushToken: parked.pushToken,

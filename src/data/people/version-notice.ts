@@ -1,8 +1,8 @@
-import { AppConstants } from '../../../shared/basics/constants'
 import { isNewerVersion } from '../../../shared/basics/versions'
 import { MessageInfo } from '../../../shared/records'
 import { MessageStatus, versionNotice } from '../../../shared/records/codes'
 import { parseJson } from '../../../shared/records/json'
+import { version } from '../../core/build'
 import { preferences } from '../../device/preferences'
 
 /** Whether the notice is the service's own, of a newer version of the phone app. */
@@ -17,7 +17,7 @@ function versionIn({ content = '' }: MessageInfo) {
 export function withVersionNotice(notices: readonly MessageInfo[]): readonly MessageInfo[] {
   const latest = notices.findLast(isVersionNotice)
   const others = notices.filter(notice => !isVersionNotice(notice))
-  const isNews = latest && isNewerVersion(versionIn(latest), AppConstants.version)
+  const isNews = latest && isNewerVersion(versionIn(latest), version)
   return isNews ? [latest, ...others] : others
 }
 

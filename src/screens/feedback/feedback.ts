@@ -1,7 +1,7 @@
-import { AppConstants } from '../../../shared/basics/constants'
 import { EditionConfig } from '../../../shared/editions/config'
 import { isEmail } from '../../../shared/people/checks'
 import { text } from '../../../shared/texts'
+import { buildTime, version } from '../../core/build'
 import { currentUser } from '../../core/session'
 import { attempt, ui } from '../../core/ui'
 import { describeDevice, isPhoneApp, platform } from '../../device/platform'
@@ -46,8 +46,8 @@ async function sendFeedback(message: string, email: string) {
   const { model, platform: system } = await describeDevice()
   const about = [
     `Platform: ${isPhoneApp() ? names[platform()] : 'Browser'}`,
-    `Version: ${AppConstants.version}`,
-    `BuildTime: ${AppConstants.buildDate}`,
+    `Version: ${version}`,
+    `BuildTime: ${buildTime()}`,
     `Platform: ${system}`,
     `Model: ${model}`,
   ]
