@@ -19,22 +19,23 @@ const whenUsed = /^\/(assets\/ad-service|mathjax\/font\/svg\/dynamic\/(latin|mon
 const batchOf = (path: string) =>
   whenUsed.test(path) ? 'whenUsed' : later.test(path) ? 'later' : 'first'
 
+const hashOf = (content: string | Buffer) =>
+  createHash('sha256').update(content).digest('hex').slice(0, 8)
+
 /** Generates the service worker with the list of all files and a version that depends on their content. */
 export const offline = () =>
   afterBuild('offline', (folder, paths) => {
-    const version = createHash('sha256')
     const files = { first: [], later: [], whenUsed: [] } as Record<string, string[]>
     const kept = paths
       .map(path => `/${path.split(sep).join('/')}`)
       .filter(path => !keptElsewhere.test(path))
       .sort()
     for (const path of kept) {
-      version.update(path).update(readFileSync(join(folder, path)))
-      files[batchOf(path)]?.push(path.replace('/index.html', '/'))
+      const hash = path.startsWith('/assets/') ? '' : `?${hashOf(readFileSync(join(folder, path)))}`
+      files[batchOf(path)]?.push(path.replace('/index.html', '/') + hash)
     }
+    const list = JSON.stringify(files)
     const template = readFileSync(join(import.meta.dirname, 'service-worker.js'), 'utf8')
-    const script = template
-      .replace('__VERSION__', version.digest('hex').slice(0, 16))
-      .replace('__FILES__', JSON.stringify(files))
+    const script = template.replace('__VERSION__', hashOf(list)).replace('__FILES__', list)
     writeFileSync(join(folder, 'service-worker.js'), script)
   })

@@ -4,31 +4,25 @@ const version = '__VERSION__'
 const files = __FILES__
 
 const cacheName = `app-${version}`
-const all = new Set(Object.values(files).flat())
-
-/**
- * A new version takes over as soon as this one has no work. In Chromium, a page that was answered just before
- * sometimes stays empty, so this one goes on until the page has surely arrived.
- */
-const deliveryMs = 5000
+/** Under which name each file is stored, by its path. The name changes with the file's content. */
+const names = new Map(Object.values(files).flatMap(list => list.map(name => [pathOf(name), name])))
 
 addEventListener('install', event => event.waitUntil(keepFirst()))
 addEventListener('activate', event => event.waitUntil(dropOldVersions()))
 addEventListener('message', event => event.waitUntil(keepLater()))
 addEventListener('fetch', event => {
-  const { method, mode, url } = event.request
+  const { method, url } = event.request
   const { origin, pathname } = new URL(url)
-  const isOurs = all.has(pathname) || pathname.startsWith('/assets/')
+  const isOurs = names.has(pathname) || pathname.startsWith('/assets/')
   if (method === 'GET' && origin === location.origin && isOurs) {
     event.respondWith(answer(event.request, pathname))
-    if (mode === 'navigate') event.waitUntil(new Promise(done => setTimeout(done, deliveryMs)))
   }
 })
 
 async function keepFirst() {
   const cache = await caches.open(cacheName)
   try {
-    await Promise.all(files.first.map(path => keep(cache, path)))
+    await Promise.all(files.first.map(name => keep(cache, name)))
   } catch (error) {
     await caches.delete(cacheName)
     throw error
@@ -41,19 +35,24 @@ async function keepFirst() {
 async function keepLater() {
   if (navigator.connection?.saveData) return
   const cache = await caches.open(cacheName)
-  for (const path of files.later) {
-    if (!(await cache.match(path))) await keep(cache, path, 'low')
+  for (const name of files.later) {
+    if (!(await cache.match(name))) await keep(cache, name, 'low')
   }
 }
 
-/** Files with a hash in their name never change, so they are copied from the previous version. */
-async function keep(cache, path, priority = 'auto') {
-  const isHashed = path.startsWith('/assets/')
-  const known = isHashed ? await caches.match(path) : undefined
+/** Stores a file. If it hasn't changed, it is copied from the previous version. */
+async function keep(cache, name, priority = 'auto') {
+  const path = pathOf(name)
   const response =
-    known ?? (await fetch(path, { cache: isHashed ? 'default' : 'no-cache', priority }))
+    (await caches.match(name)) ??
+    (await fetch(path, { cache: path === name ? 'default' : 'no-cache', priority }))
   if (!response.ok) throw new Error(`${path} answers ${response.status}`)
-  await cache.put(path, path === '/' ? await withoutPreloads(response) : response)
+  await cache.put(name, path === '/' ? await withoutPreloads(response) : response)
+}
+
+/** Names are like "/assets/talk-PHHa4Wx5.js" or "/icons/icon.svg?5f1c09ab". */
+function pathOf(name) {
+  return name.split('?')[0]
 }
 
 /** Removes the preload links. They speed up a first visit, but would delay the home screen later. */
@@ -73,9 +72,11 @@ async function dropOldVersions() {
 
 async function answer(request, path) {
   const cache = await caches.open(cacheName)
-  const kept = (await cache.match(path)) ?? (await caches.match(path))
+  const name = names.get(path) ?? path
+  // Earlier versions stored all files by their path alone.
+  const kept = (await cache.match(name)) ?? (await caches.match(name)) ?? (await caches.match(path))
   if (kept) return kept
   const response = await fetch(request)
-  if (response.ok && all.has(path)) cache.put(path, response.clone()).catch(console.warn)
+  if (response.ok && names.has(path)) cache.put(name, response.clone()).catch(console.warn)
   return response
 }
