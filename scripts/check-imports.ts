@@ -1,6 +1,9 @@
 import { relative } from 'node:path'
 import { filesIn, importsOf } from './imports'
 
+// Checks that imports go the right way. dependency-cruiser could do it too, but it needs a newer Node.js than the
+// app, 43 packages, and a pattern for each layer in place of these tables.
+
 /**
  * The subfolders of each folder, by layer. Each may only import from the layers below its own. A dot
  * stands for the files directly in the folder.

@@ -13,6 +13,8 @@ import { filesIn, importsOf } from './imports'
 // Checks the elements, attributes, properties and events in all templates. The compiler does most of
 // it: it reads each file with types added to the templates. For instance, `.label=${value}` becomes
 // `.label=${(value) satisfies HTMLElementTagNameMap['app-button']['label']}`.
+//
+// lit-analyzer, the ready-made checker, misses wrong names and details of events, and needs TypeScript 5.
 
 /** Text that is inserted into a file for the compiler. */
 interface Addition {

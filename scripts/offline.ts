@@ -22,7 +22,10 @@ const batchOf = (path: string) =>
 const hashOf = (content: string | Buffer) =>
   createHash('sha256').update(content).digest('hex').slice(0, 8)
 
-/** Generates the service worker with the list of all files and a version that depends on their content. */
+/**
+ * Generates the service worker with the list of all files and a version that depends on their content.
+ * Workbox's would delete the files that open pages of the version before still need.
+ */
 export const offline = () =>
   afterBuild('offline', (folder, paths) => {
     const files = { first: [], later: [], whenUsed: [] } as Record<string, string[]>

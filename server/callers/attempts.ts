@@ -17,7 +17,8 @@ export interface Limit {
 
 /**
  * Limits how often something is done, such as trying passwords. Whoever uses up what others need too only keeps
- * them waiting for the next place, not for the end of a period. All processes count together.
+ * them waiting for the next place, not for the end of a period as with rate-limiter-flexible. All processes count
+ * together.
  */
 export class Attempts {
   constructor(private readonly store: Store) {}

@@ -29,7 +29,10 @@ export const maxWaitMs = 5000
 /** Those who wait need memory too. */
 const maxWaiting = 1000
 
-/** Limits how much runs at the same time for each key, such as an account or an address. The rest waits. */
+/**
+ * Limits how much runs at the same time for each key, such as an account or an address. The rest waits. Queues
+ * such as p-queue know neither who has used the least time, nor how long a call would wait.
+ */
 export class Queue {
   private readonly lanes = new Map<string, Lane>()
   /** Of all keys, for those without turns yet. */

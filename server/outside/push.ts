@@ -34,7 +34,10 @@ const mostAtOnce = 20
 /** While the push service is slow. Dropped messages are still in the app's list. */
 const mostWaiting = 5000
 
-/** Sends messages to the phones of learners, through a service that reaches both systems. */
+/**
+ * Sends messages to the phones of learners, through a service that reaches both systems. Its own library,
+ * firebase-admin, would bring 180 packages for two requests.
+ */
 export class Push {
   private readonly key: Key
   private readonly address: string

@@ -1,6 +1,9 @@
 /**
  * The SQL that SQLite and PostgreSQL both understand, once it is translated. To use more,
  * add it here and test it on both.
+ *
+ * A query builder such as Kysely only writes quotes and placeholders for each database: types, `LIKE` and
+ * lists of any length would still differ, and nothing would refuse on SQLite what PostgreSQL doesn't know.
  */
 const words = new Set(
   `ADD ALL ALTER AND AS ASC BETWEEN BINARY BLOB BY CASE CAST COLLATE COLUMN CONFLICT CREATE DEFAULT DELETE

@@ -1,5 +1,7 @@
 import { en, type Messages } from './en'
 
+// In place of i18next, which would add 14 KB to a first visit, a tenth of its script.
+
 /** The languages of the app, with their ids in the list of languages. */
 const translations = {
   en: { languageId: 16, load: () => en },

@@ -18,6 +18,8 @@ import { Writer } from './writer'
 export { WireFailure, type WireProblem } from './failure'
 export { type KnownFields, knownFields, parseKnown } from './types'
 
+// Installed phone apps know only this format of messages, so JSON or protocol buffers can't take its place.
+
 /** Additional headers that aren't part of the original format. */
 export const sessionHeader = 'X-Session'
 /** The request id, which stays the same for retries. */

@@ -16,7 +16,10 @@ export interface Route<N extends PlaceName = PlaceName> {
 
 export type Routes = { readonly [N in PlaceName]: Route<N> }
 
-/** Shows one screen at a time: starts its activity and stops the previous one. */
+/**
+ * Shows one screen at a time: starts its activity and stops the previous one. A router would have nothing to do,
+ * since places hold whole records and have no addresses.
+ */
 export class Stage implements Navigator {
   current: Place | undefined
   activity: Activity | undefined

@@ -7,7 +7,7 @@ type Test = (row: Row) => boolean
 
 /**
  * The rows of a database that isn't open yet. This understands only the simple statements that save,
- * delete and look up records; all others have to wait for SQLite.
+ * delete and look up records; all others have to wait for SQLite, whose 360 KB would delay the first question.
  */
 export class EarlyRows {
   /** The written tables. A table is undefined after a statement that wasn't understood. */

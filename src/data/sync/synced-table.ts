@@ -13,7 +13,8 @@ import type { MissingRequests } from './recovery'
 /**
  * One table of a learner's records. Loading and saving never wait for the service: each change is
  * added to the table `Waiting` in the same transaction, and removed there when it was sent. See
- * `docs/synchronisation.md` for the rules.
+ * `docs/synchronisation.md` for the rules. Ready-made engines such as PouchDB synchronise in a way of
+ * their own, which the service and installed apps don't know.
  */
 export class SyncedTable<T extends Owned> {
   protected readonly here: LocalTable<T>
