@@ -6,6 +6,7 @@ import { isLoggedIn, perSession, session, userId } from '../../core/session'
 import { mediaFiles } from '../../device/media-files'
 import { network } from '../../device/network'
 import { ask, type CallFailure } from '../../remote'
+import { isFull } from '../../storage/connection'
 import { keepUploadsOf } from '../media/files'
 import { recordings } from '../media/recordings'
 import { Uploads } from '../media/uploads'
@@ -179,8 +180,8 @@ export class LearnerData {
       ),
     )
     if (signal.aborted) return
-    for (const end of ends)
-      if (end.status === 'rejected') console.warn(`Synchronised later: ${end.reason}`)
+    const failures = ends.flatMap(end => (end.status === 'rejected' ? [end.reason] : []))
+    for (const failure of failures) console.warn(`Synchronised later: ${failure}`)
     await this.scores.recount().catch(console.warn)
     await this.progress.resumeReviews().catch(console.warn)
     const hasArrived = [this.progress, this.topics].every(
@@ -188,9 +189,10 @@ export class LearnerData {
     )
     if (hasArrived) this.isWhole = true
     const isIncomplete = await this.isIncomplete()
-    if (isIncomplete) setTimeout(() => signal.aborted || this.synchronise(), retryMs)
-    else if (ends.some(end => end.status === 'rejected' && isLost(end.reason)))
-      this.retry.planAfterFailure()
+    // A device without room would fetch the same thousands of answers again and again.
+    if (isIncomplete && !failures.some(isFull)) {
+      setTimeout(() => signal.aborted || this.synchronise(), retryMs)
+    } else if (isIncomplete || failures.some(isLost)) this.retry.planAfterFailure()
     else this.retry.startAnew()
     const isComplete = wasIncomplete && !isIncomplete
     if (isComplete || ends.some(end => end.status === 'fulfilled' && end.value)) {

@@ -73,6 +73,34 @@ test('a practice before the rest has arrived goes on from the boxes of other dev
   expect((await tablet.readProgress()).boxes).toEqual([3, 2, 2, 2, 2, 3, 2, 2, 2, 2, 2, 3])
 })
 
+test('a device without room asks for the progress after longer and longer pauses', async () => {
+  const phone = await openDevice(server.address)
+  phone.goOnline(true)
+  const other = { ...form, account: 'lan_full', email: 'full@example.org' }
+  expect(await phone.signUp(other)).toBe(true)
+  await phone.learner().progress.save(...answersOfYears(phone.learner().owner, cardIds.length))
+  await phone.learner().synchronise()
+
+  const tablet = await openDevice(server.address)
+  const [{ Retry }, { StorageError }] = await Promise.all([
+    import('./retry'),
+    import('../../storage/connection'),
+  ])
+  const plan = vi.spyOn(Retry.prototype, 'planAfterFailure')
+  const { learner } = tablet.databases
+  const { write } = learner
+  vi.spyOn(learner, 'write').mockImplementation((...changes) =>
+    changes.flat().some(({ sql }) => sql.includes('INTO CardProgress'))
+      ? Promise.reject(new StorageError('full', 'no room'))
+      : write.apply(learner, changes),
+  )
+  tablet.goOnline(true)
+  expect(await tablet.signIn(other.account, form.password)).toBe(true)
+  await tablet.learner().synchronise()
+  expect(await tablet.learner().isIncomplete()).toBe(true)
+  expect(plan).toHaveBeenCalled()
+})
+
 const years = 2 * partLength + 1000
 
 /** Some cards of the topic, of which three are due, and many others. */
