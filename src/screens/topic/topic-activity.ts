@@ -1,14 +1,12 @@
 import { type Bucket, cardIdsIn, countBuckets } from '../../../shared/learning/buckets'
 import { hasExamScore } from '../../../shared/learning/exam-scores'
 import { isOwn } from '../../../shared/learning/topics'
-import { studyQuestion } from '../../../shared/questions/kinds/flip'
 import { isJudged, isPlayable } from '../../../shared/questions/kinds/kinds'
 import type { Card, MyCardData, Topic } from '../../../shared/records'
-import { TalkType, TopicType } from '../../../shared/records/codes'
+import { TopicType } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { text } from '../../../shared/texts'
 import { appId } from '../../core/edition'
-import { panels } from '../../core/panels'
 import { type GameOptions, goTo, type Place } from '../../core/places'
 import { isLoggedIn, userId } from '../../core/session'
 import { attempt, ui, withLoading } from '../../core/ui'
@@ -19,20 +17,19 @@ import { isOnlyHere } from '../../data/content/own-topics'
 import { loadTopics } from '../../data/content/topics'
 import { learner } from '../../data/learner/learner'
 import { archivesOf, hasMedia } from '../../data/media/archives'
-import { loadMarks, loadNote } from '../../data/study/card-facts'
+import { loadMarks } from '../../data/study/card-facts'
 import { practice } from '../../data/study/practice'
 import { mediaFiles } from '../../device/media-files'
 import { network } from '../../device/network'
 import { sounds } from '../../device/sounds'
 import { Activity } from '../../frame/activity'
 import { practise } from '../../frame/open-topic'
-import { prepareCard } from '../../games/asking/prepare'
-import { bringBack, ignoreCard, toggleBookmark, writeNote } from '../../games/feedback/card-tools'
-import { shareQuestion } from '../../games/feedback/share-question'
+import { bringBack } from '../../games/feedback/card-tools'
 import { dialogStack } from '../../widgets/dialogs/dialog-stack'
 import { offerActions } from '../../widgets/dialogs/option-sheet'
 import { fill } from '../../widgets/tell'
 import { changeStudyOptions } from '../folder/study-options'
+import { cardActions } from './card-actions'
 import { MediaDownload } from './media-download'
 import { firstPage } from './question-list'
 import { showQuestion } from './show-question'
@@ -194,41 +191,14 @@ export class TopicActivity extends Activity<'topic'> implements TopicScreen {
 
   private openMenu(card: Card) {
     const { bookmarks, bucket, isMine } = this.view
+    const marks = { bookmarked: bookmarks.has(card.id!), ignored: bucket === 'ignored' }
     return offerActions([
-      bucket === 'ignored' && {
+      marks.ignored && {
         icon: 'show',
         label: text('bringBack'),
         run: () => this.bringBack(card),
       },
-      {
-        icon: 'bookmark',
-        label: text(bookmarks.has(card.id!) ? 'unbookmark' : 'bookmark'),
-        run: () => this.toggleBookmark(card),
-      },
-      { icon: 'note', label: text('note'), run: () => writeNote(card, loadNote(card)) },
-      bucket !== 'ignored' && {
-        icon: 'hide',
-        label: text('ignore'),
-        run: () => this.ignore(card),
-      },
-      {
-        icon: 'discussion',
-        label: text('discussion'),
-        run: () => panels.discussion(card.id!, TalkType.card),
-      },
-      // Own cards can't be shared, since others have no access to them.
-      isPlayable(card) &&
-        !isOwn(this.topic) && {
-          icon: 'share',
-          label: text('share'),
-          run: async () => shareQuestion((await prepareCard(card)) ?? studyQuestion(card)),
-        },
-      // Learners can correct their own cards, so there is nothing to report.
-      !isOwn(this.topic) && {
-        icon: 'report',
-        label: text('reportIssues'),
-        run: () => panels.report(card.id!),
-      },
+      ...cardActions(card, this.topic, marks, () => this.sort()),
       isMine && { icon: 'edit', label: text('edit'), run: () => this.editor.correctCard(card) },
       isMine && {
         icon: 'delete',
@@ -237,16 +207,6 @@ export class TopicActivity extends Activity<'topic'> implements TopicScreen {
         run: () => this.editor.deleteCard(card),
       },
     ])
-  }
-
-  private async toggleBookmark(card: Card) {
-    await toggleBookmark(card, await loadMarks(card))
-    await this.sort()
-  }
-
-  private async ignore(card: Card) {
-    await ignoreCard(card, await loadMarks(card))
-    await this.sort()
   }
 
   private async bringBack(card: Card) {
