@@ -58,7 +58,7 @@ export const UserSetting = record(
     studyOrder: int(),
     /** The id of the native language for the vocabulary; in spite of its name, this isn't a topic. */
     topicId: id('-1', { stored: usableLanguageId }),
-    selectedTopics: publishedAs('topicSelecteds', list(id)),
+    selectedTopicIds: publishedAs('topicSelecteds', list(id)),
     /** 0: default; 1: last practice; 2: created; 3: name. */
     topicsOrder: int(),
     userId: maybeText(),

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import * as records from '../records'
-import { flag, list, text } from '../records/fields'
+import { flag, list, publishedAs, text } from '../records/fields'
 import { record } from '../records/record'
 import * as earlier from './wire'
 
@@ -8,7 +8,7 @@ const { fields, name, options, signature } = records.UserInfo
 const later = options.later ?? {}
 const known = Object.keys(later).length
 const published = Object.fromEntries(fields.filter(([field]) => !(field in later)))
-const added = { ownsTeapot: flag(true), pets: list(text) }
+const added = { ownsTeapot: flag(true), pets: publishedAs('petz', list(text)) }
 const withMore = record(name, signature, published, { ...options, later: { ...later, ...added } })
 
 /** The message format of a version whose `UserInfo` has two more fields. */
@@ -32,7 +32,7 @@ test('apps from before and after a new field understand the same service', async
   expect(name).toBe('updateUserInfor')
   expect(user).toMatchObject({ account: 'ann', ownsTeapot: true, pets: [] })
   const { unsentFields } = await import('../records/record')
-  expect(unsentFields(user)).toEqual(['ownsTeapot', 'pets'])
+  expect(unsentFields(user)).toEqual(['ownsTeapot', 'petz'])
 
   const stored = withMore.create({ account: 'ann', ownsTeapot: false, pets: ['Rex'] }) as never
   const answer = (known: string) =>
