@@ -51,7 +51,17 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     // Days in other time zones may begin later.
     const to = Day.add(Day.start(Date.now()), 2)
     const { result } = await ask('getCardProgress', { userId, appId, from: 1, to })
+    const passages = result.filter(({ cardType }) => cardType === CardType.passage)
+    if (passages.length) await this.fetchOf(await this.partsOf(passages))
     return this.add(result)
+  }
+
+  /** The questions of passages, by which these count. They have no date of their own. */
+  private async partsOf(passages: readonly CardProgress[]): Promise<Id[]> {
+    const { content } = this.owner.databases
+    const ids = passages.map(({ cardId }) => cardId!)
+    const { values } = await content.read(`SELECT id FROM Card WHERE ${among('parentId')}`, [ids])
+    return values.map(String)
   }
 
   /** Fetches the progress with some cards, if the first synchronisation may not have come to it yet. */

@@ -3,6 +3,7 @@ import { startServer } from '../../../server/http/server'
 import { Day } from '../../../shared/basics/day'
 import { cardProgressId } from '../../../shared/learning/review'
 import { CardProgress } from '../../../shared/records'
+import { CardType } from '../../../shared/records/codes'
 import { partLength } from '../../../shared/wire/wire'
 import { cardIds, form, openDevice } from '../testing/device'
 
@@ -71,6 +72,35 @@ test('a practice before the rest has arrived goes on from the boxes of other dev
   parts.letPass(Infinity)
   await synchronised
   expect((await tablet.readProgress()).boxes).toEqual([3, 2, 2, 2, 2, 3, 2, 2, 2, 2, 2, 3])
+})
+
+test('a due passage counts by its questions from the start', async () => {
+  const phone = await openDevice(server.address)
+  phone.goOnline(true)
+  const other = { ...form, account: 'lan_reads', email: 'reads@example.org' }
+  expect(await phone.signUp(other)).toBe(true)
+  const [passage, ...parts] = answersOfYears(phone.learner().owner, 4)
+  const realParentId = passage!.cardId
+  await phone
+    .learner()
+    .progress.save(
+      { ...passage!, cardType: CardType.passage },
+      ...parts.map(part => ({ ...part, cardType: CardType.part, realParentId, reviewDate: -1 })),
+    )
+  await phone.learner().synchronise()
+
+  const held = holdParts()
+  const tablet = await openDevice(server.address)
+  const sql = 'UPDATE Card SET parentId = ? WHERE id = ?'
+  const values = parts.flatMap(({ cardId }) => [realParentId!, cardId!])
+  await tablet.databases.content.write([{ sql, values }])
+  tablet.goOnline(true)
+  expect(await tablet.signIn(other.account, form.password)).toBe(true)
+  const synchronised = tablet.learner().synchronise()
+  await vi.waitFor(() => expect(held.asked).toBe(1))
+  expect((await tablet.learner().days.today()).due).toBe(3)
+  held.letPass(Infinity)
+  await synchronised
 })
 
 test('a device without room asks for the progress after longer and longer pauses', async () => {
