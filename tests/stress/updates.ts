@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process'
 import { EventEmitter, once } from 'node:events'
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, readFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -54,7 +55,7 @@ async function updateOften(browser: string, flags: readonly string[]) {
     await ended
     server.close()
     server.closeAllConnections()
-    rmSync(profile, { recursive: true, maxRetries: 10, retryDelay: 200 })
+    await rm(profile, { recursive: true, maxRetries: 10, retryDelay: 200 })
   }
 }
 
