@@ -3,8 +3,8 @@ import { readdirSync } from 'node:fs'
 import { appSources } from './app-sources.ts'
 
 /**
- * The date and time that a build shows, in UTC: when the app was last changed, so that all builds of the same commit are
- * the same, and a commit that only changes something else is no update. Without a repository, it is the present time.
+ * The date and time that a build shows, in UTC: that of the last commit that changed the app. So all builds of a commit
+ * are the same, and a commit that only changes something else is no update. Without a repository, it is the present time.
  */
 export function buildTime(folder = '.') {
   const sources = readdirSync(folder).filter(name => appSources.test(name))
