@@ -58,6 +58,9 @@ function pathOf(name) {
 /** Removes the preload links. They speed up a first visit, but would delay the home screen later. */
 async function withoutPreloads(response) {
   const page = (await response.text()).replace(/<link rel="modulepreload"[^>]*>\s*/g, '')
+  // If another version was published meanwhile, its page would stay empty offline.
+  const isOther = page.match(/(?<=")\/assets\/[^"]+/g)?.some(path => !names.has(path))
+  if (isOther) throw new Error('The page belongs to another version')
   const headers = new Headers(response.headers)
   for (const name of ['content-encoding', 'content-length']) headers.delete(name)
   return new Response(page, { headers })
@@ -73,8 +76,11 @@ async function dropOldVersions() {
 async function answer(request, path) {
   const cache = await caches.open(cacheName)
   const name = names.get(path) ?? path
-  // Earlier versions stored all files by their path alone.
-  const kept = (await cache.match(name)) ?? (await caches.match(name)) ?? (await caches.match(path))
+  const kept =
+    (await cache.match(name)) ??
+    (await caches.match(name)) ??
+    // Until the new file is stored, that of an earlier version will do.
+    (await caches.match(path, { ignoreSearch: true }))
   if (kept) return kept
   const response = await fetch(request)
   if (response.ok && names.has(path)) cache.put(name, response.clone()).catch(console.warn)

@@ -1,0 +1,89 @@
+import { readFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { expect, type Page, test } from '@playwright/test'
+
+const worker = readFileSync('scripts/service-worker.js', 'utf8')
+
+/** Serves a page with one script and one picture, which are different in each version. */
+async function serve() {
+  const site = { version: 1, isAway: false, address: '', pageSent: async () => {} }
+  const files: Record<string, () => [type: string, body: string]> = {
+    '/': () => ['text/html', `<script src="/assets/${site.version}.js"></script>`],
+    '/picture': () => ['text/plain', `picture ${site.version}`],
+    '/service-worker.js'() {
+      const { version } = site
+      const first = [`/?${version}`, `/assets/${version}.js`]
+      const list = JSON.stringify({ first, later: [`/picture?${version}`] })
+      const script = worker.replace('__VERSION__', `v${version}`).replace('__FILES__', list)
+      return ['text/javascript', script]
+    },
+  }
+  const server = createServer(async ({ headers, socket, url = '' }, response) => {
+    if (site.isAway) return socket.destroy()
+    if (url === '/' && headers['sec-fetch-dest'] === 'empty') await site.pageSent()
+    // Scripts of earlier versions stay.
+    const script = /^\/assets\/(\d)\.js$/.exec(url)?.[1]
+    const [type, body] = script
+      ? ['text/javascript', `document.title = 'Version ${script}'`]
+      : (files[url]?.() ?? [])
+    if (!type) return response.writeHead(404).end()
+    response.writeHead(200, { 'Content-Type': type, 'Cache-Control': 'no-cache' }).end(body)
+  })
+  await new Promise<void>(resolve => server.listen(0, resolve))
+  site.address = `http://localhost:${(server.address() as AddressInfo).port}`
+  return Object.assign(site, { close: () => server.close() })
+}
+
+/** Waits until the published version is installed, or can't be. */
+const install = (page: Page) =>
+  page.evaluate(async () => {
+    const { serviceWorker } = navigator
+    const registration = await serviceWorker.register('/service-worker.js')
+    await registration.update().catch(() => {})
+    const next = registration.installing ?? registration.waiting ?? registration.active!
+    while (!/^(activated|redundant)$/.test(next.state)) {
+      await new Promise(resolve => next.addEventListener('statechange', resolve, { once: true }))
+    }
+    return next.state
+  })
+
+test('after an update, pictures are still there without a network', async ({ page }) => {
+  const site = await serve()
+  await page.goto(site.address)
+  expect(await install(page)).toBe('activated')
+  const picture = () => page.evaluate(async () => (await fetch('/picture')).text())
+  expect(await picture()).toBe('picture 1')
+
+  site.version = 2
+  expect(await install(page)).toBe('activated')
+  site.isAway = true
+  await page.reload()
+  await expect(page).toHaveTitle('Version 2')
+  expect(await picture()).toBe('picture 1')
+  site.close()
+})
+
+test('a version that is replaced while it is being installed leaves the one before', async ({
+  page,
+}) => {
+  const site = await serve()
+  await page.goto(site.address)
+  expect(await install(page)).toBe('activated')
+
+  site.version = 2
+  site.pageSent = async () => {
+    site.version = 3
+  }
+  await install(page)
+  site.isAway = true
+  await page.reload()
+  await expect(page).toHaveTitle('Version 1')
+
+  site.isAway = false
+  expect(await install(page)).toBe('activated')
+  site.isAway = true
+  await page.reload()
+  await expect(page).toHaveTitle('Version 3')
+  site.close()
+})
