@@ -20,7 +20,10 @@ import {
   usableSlideTime,
 } from './repairs'
 
-/** A learner's study settings. Flags are 0 or 1. */
+/**
+ * A learner's study settings. Flags are 0 or 1. Changes that wait on a device are stored with the names used here, so
+ * a renamed setting would lose them in an update.
+ */
 export const UserSetting = record(
   'com.tavrin.shared.model.UserSetting',
   1211895055,

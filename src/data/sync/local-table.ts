@@ -197,6 +197,7 @@ export class LocalTable<T extends Owned> {
     return known ?? KnownMark.create({ mark: -1 })
   }
 
+  /** The changes that remember the mark of a reply, if it has one. */
   knowing({ isPart, mark, start }: Partial<KnownMark>, id = this.markId): Change[] {
     const known = KnownMark.create({ id, isPart, mark, start })
     return mark === undefined ? [] : this.knownMarks.saving([known])

@@ -17,6 +17,7 @@ export const newestWins = {
     return [...changes, ...here.keepingDeleted(theirs)]
   },
 
+  /** Newer records of the learner stay. */
   async receive<T extends Owned>(here: LocalTable<T>, records: readonly T[]) {
     const known = await here.known(records)
     return here.saving(

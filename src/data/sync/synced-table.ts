@@ -76,7 +76,7 @@ export class SyncedTable<T extends Owned> {
     return this.here.saving(records)
   }
 
-  /** The changes that add records from elsewhere. Newer existing ones stay. Call within a turn. */
+  /** The changes that add records to the learner's, such as those of a guest. Call within a turn. */
   receiving(records: readonly T[]): Promise<Change[]> {
     return this.options.merging.receive(this.here, records)
   }
