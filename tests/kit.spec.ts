@@ -295,7 +295,8 @@ test('a formula that takes too long can be read in its source until it is drawn'
     await route.continue()
   })
   await page.clock.install()
-  await page.goto('/kit')
+  // The page counts as loaded only with this script.
+  await page.goto('/kit', { waitUntil: 'commit' })
   const source = page.locator('#markup').getByText('E = mc^{2}')
   await expect(source).toBeAttached()
   await expect(source).toBeHidden()
