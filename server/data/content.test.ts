@@ -31,5 +31,7 @@ test('the content of a new build is found while the service runs', () => {
   build('vek_2', 'News(id)')
   expect(hasNews()).toBe(true)
   expect(before.has(News)).toBe(false)
+  // The service is updated before the app is built, whose tables may lack new columns until then.
+  expect(content().select(News, 'true')).toEqual([])
   rmSync(folder, { recursive: true })
 })

@@ -1,11 +1,12 @@
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
+import { packedPlans } from '../../shared/packed/databases'
 import { Card, Topic } from '../../shared/records'
 import { Status } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
 import { type RecordType, simpleName } from '../../shared/records/record'
-import { fromRow, selectRows, type Value } from '../../shared/records/row'
+import { addColumns, fromRow, selectRows, type Value } from '../../shared/records/row'
 import { toBound } from '../store/sqlite-store'
 import type { Argument } from '../store/store'
 import { wordsOf } from '../store/words'
@@ -56,6 +57,14 @@ export class Content {
     if (!file) return
     this.database = new Database(readFileSync(file))
     this.database.exec('CREATE INDEX CardParent ON Card(parentId)')
+    // An update restarts the service before it builds the app, whose tables may lack the latest columns until then.
+    for (const type of Object.values(packedPlans.content.tables)) {
+      if (!this.has(type)) continue
+      const table = simpleName(type)
+      const existing = this.database.prepare(`SELECT name FROM pragma_table_info('${table}')`)
+      const additions = addColumns(table, type, existing.pluck().all() as string[])
+      for (const sql of additions) this.database.exec(sql)
+    }
   }
 
   hasCard(id: Id): boolean {
