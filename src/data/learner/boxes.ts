@@ -13,7 +13,7 @@ import type { Merging } from '../sync/exchange'
 import type { LocalTable } from '../sync/local-table'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
-import type { Content, MarkName, WaitingChange } from '../sync/waiting-change'
+import type { ChangeContent, MarkName, WaitingChange } from '../sync/waiting-change'
 import type { CardProgressTable } from './card-progress'
 import { ownCardsAmong } from './own-tables'
 
@@ -201,7 +201,7 @@ const cardByCard: Merging<MyCardData> = {
   },
 }
 
-type MarkChange = Extract<Content, { is: 'mark' }>
+type MarkChange = Extract<ChangeContent, { is: 'mark' }>
 
 /** The card's mark as it is in this record. */
 const markIn = (marks: MyCardData, mark: MarkName, cardId: Id): MarkChange => ({
@@ -217,7 +217,7 @@ const changesBetween = (before: MyCardData, after: MyCardData): MarkChange[] =>
   })
 
 /** The record after the change. A card has only one mark, even if another device has set the other one. */
-function withMark(record: MyCardData, content: Content): MyCardData {
+function withMark(record: MyCardData, content: ChangeContent): MyCardData {
   const after = MyCardData.copy(record)
   if (content.is !== 'mark') return after
   const { mark, cardId, isSet } = content.value

@@ -10,7 +10,7 @@ import type { LocalTable, LocalTableOptions, Owned } from './local-table'
 import type { Owner } from './owner'
 import type { MissingRequests } from './recovery'
 import { Turns } from './turns'
-import type { ContentKind, WaitingChange } from './waiting-change'
+import type { ChangeKind, WaitingChange } from './waiting-change'
 
 /** All that differs between the synchronisation of a learner's tables. */
 export interface SyncedTableOptions<T extends Owned> extends LocalTableOptions<T> {
@@ -37,7 +37,7 @@ export interface SyncedTableOptions<T extends Owned> extends LocalTableOptions<T
  */
 export interface Merging<T extends Owned> {
   /** What the waiting changes contain. */
-  readonly waits: ContentKind
+  readonly waits: ChangeKind
   /** Whether the latest records must be fetched before a change is sent. */
   readonly addsUp?: boolean
 

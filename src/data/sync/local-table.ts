@@ -9,8 +9,8 @@ import { type Argument, among, type Database, type Store } from '../../storage/s
 import type { Owner } from './owner'
 import { remembering, waitingAgain } from './recovery'
 import {
-  type Content,
-  type ContentKind,
+  type ChangeContent,
+  type ChangeKind,
   readChange,
   type WaitingChange,
   writeChange,
@@ -50,7 +50,7 @@ export class LocalTable<T extends Owned> {
   constructor(
     readonly owner: Owner,
     private readonly options: LocalTableOptions<T>,
-    private readonly waits: ContentKind,
+    private readonly waits: ChangeKind,
   ) {
     const { type, database = 'learner' } = options
     this.type = type
@@ -146,7 +146,7 @@ export class LocalTable<T extends Owned> {
   }
 
   /** The row of `Waiting` for a changed record. */
-  toWaiting(record: T, content: Content = this.ownContent(record)): WaitingChange {
+  toWaiting(record: T, content: ChangeContent = this.ownContent(record)): WaitingChange {
     const recordId = this.keyOf(record)
     const row = Waiting.create({
       id: this.waitingId(recordId),
@@ -158,7 +158,7 @@ export class LocalTable<T extends Owned> {
     return { ...row, content }
   }
 
-  private ownContent(record: T): Content {
+  private ownContent(record: T): ChangeContent {
     return record.status === Status.deleted
       ? { is: 'deletion', value: toJson(this.type, record) }
       : { is: 'row' }

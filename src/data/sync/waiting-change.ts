@@ -8,7 +8,7 @@ export type MarkName = 'bookmarked' | 'ignored'
  * What a waiting change tells beyond its record's own row. `Waiting` and `Sent` store it as a text. Apps are updated
  * while changes wait, so what earlier versions have stored must stay readable.
  */
-export type Content =
+export type ChangeContent =
   /** Nothing: the row has it all. */
   | { readonly is: 'row' }
   /** The deleted record, whose row is gone. */
@@ -30,16 +30,16 @@ export type Content =
   | { readonly is: 'request'; readonly value: readonly Json[] }
 
 /** What the changes of a table contain, if their rows don't tell everything. */
-export type ContentKind = Exclude<Content['is'], 'row'>
+export type ChangeKind = Exclude<ChangeContent['is'], 'row'>
 
 /** A row of `Waiting` with what it tells. */
 export interface WaitingChange extends Omit<Waiting, 'content'> {
-  readonly content: Content
+  readonly content: ChangeContent
 }
 
-export const readChange = (kind: ContentKind, row: Waiting): WaitingChange => {
+export const readChange = (kind: ChangeKind, row: Waiting): WaitingChange => {
   const content = row.content ? { is: kind, value: JSON.parse(row.content) } : { is: 'row' }
-  return { ...row, content: content as Content }
+  return { ...row, content: content as ChangeContent }
 }
 
 export const writeChange = (change: WaitingChange): Waiting => {
