@@ -40,6 +40,7 @@ import '../widgets/controls/search'
 import '../widgets/controls/text-field'
 import { TextForm } from '../widgets/dialogs/text-form'
 import { toast } from '../widgets/dialogs/toast'
+import '../widgets/topics/bucket-picker'
 import '../widgets/topics/topic-item'
 import '../widgets/signs/badge'
 
@@ -72,6 +73,8 @@ const topics = [
   { name: 'Simulations', totalCardNum: 40, startTime: Day.add(today, 9) },
   { name: 'Describe your city', type: 14, status: 3 },
 ].map(values => Topic.create({ id: '1', ...values }))
+
+const counts = { all: 120, wrong: 7, once: 31, twice: 22, passed: 48, bookmarks: 0, ignored: 0 }
 
 const swatches = ['theme', 'action', 'dark', 'right', 'wrong', 'star', 'box-1', 'box-3', 'box-5']
 
@@ -353,10 +356,10 @@ const kit = (): TemplateResult => html`
   ${section('Progress', progress())} ${section('Lists', lists())} ${section('People', people())}
   ${section(
     'Topics',
-    topics.map(
+    html`${topics.map(
       (topic, position) =>
         html`<app-topic-item .topic=${topic} admin ?tips=${position === 0}></app-topic-item>`,
-    ),
+    )}<app-bucket-picker .counts=${counts} selected="wrong"></app-bucket-picker>`,
   )}
   ${section('Calendar', html`<app-calendar .days=${days}></app-calendar>`)}
   ${section('Markup', markup())} ${section('Pages', pages())}
