@@ -60,10 +60,14 @@ async function enter(edition: Edition, switched: Partial<Edition> = {}) {
   beginAsGuest('guest')
 }
 
-/** The first topic with cards. */
+/** The first topic that has enough cards for a practice of any length here. */
 async function firstTopic() {
+  const isLarge = ({ totalCardNum }: Topic) => totalCardNum > 5
   let [topic] = await loadRootTopics()
-  while (topic!.totalCardNum === 0) [topic] = await loadChildTopics(topic!)
+  while (!isLarge(topic!)) {
+    const inside = await loadChildTopics(topic!)
+    topic = inside.find(isLarge) ?? inside[0]
+  }
   return topic!
 }
 
