@@ -49,7 +49,7 @@ export function createEngine(
       try {
         write(database, changes, bind)
       } catch (error) {
-        if (!isFull.test(String(error)) || !useReserve(database)) throw error
+        if (!fullErrors.test(String(error)) || !useReserve(database)) throw error
         write(database, changes, bind)
       }
     },
@@ -80,7 +80,7 @@ function attempt<T>(sql: string, run: () => T): T {
 }
 
 /** The browser's error name, and SQLite's errors when a write or an import fails. */
-export const isFull = /QuotaExceeded|SQLITE_FULL|SQLITE_IOERR|Expected to write/
+export const fullErrors = /QuotaExceeded|SQLITE_FULL|SQLITE_IOERR|Expected to write/
 
 /**
  * Keeps some room in the file for the time when the device is full. Without it, the device couldn't even note what was

@@ -2,7 +2,7 @@ import '../core/older-browsers'
 import sqlite3InitModule, { type SAHPoolUtil } from '@sqlite.org/sqlite-wasm'
 import type { DatabasePlan, PackedDatabase } from '../../shared/packed/databases'
 import { StorageError } from './connection'
-import { createEngine, isFull } from './engine'
+import { createEngine, fullErrors } from './engine'
 import { openInMemory } from './memory'
 import type { WorkerMessage, WorkerReply } from './open'
 import { fetchPacked, findPacked } from './packed'
@@ -30,7 +30,7 @@ self.onmessage = async ({ data: { id, method, args } }: MessageEvent<WorkerMessa
 
 function toStorageError(error: unknown) {
   const message = error instanceof Error ? error.message : String(error)
-  if (isFull.test(String(error))) return new StorageError('full', message)
+  if (fullErrors.test(String(error))) return new StorageError('full', message)
   return error instanceof StorageError ? error : new StorageError('unsupported', String(error))
 }
 
@@ -58,7 +58,7 @@ async function openPool(): Promise<SAHPoolUtil | undefined> {
   await holdLock()
   setInterval(touchFolder, touchMs)
   const files = await patiently(openFiles).catch(error => {
-    if (!isFull.test(String(error))) throw error
+    if (!fullErrors.test(String(error))) throw error
     say({ news: 'full' })
     return patiently(() => {
       skipTest()
