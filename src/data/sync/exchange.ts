@@ -78,6 +78,9 @@ export interface News<T> extends Reply<readonly T[]> {
 /** The maximum number of records in one request. */
 export const largestPush = 500
 
+/** How long screens can read from the database between two parts of the changes, which each keep it busy. */
+const screensMs = 100
+
 /** Exchanges the records of one table with the service. */
 export class Exchange<T extends Owned> {
   private readonly turns = new Turns()
@@ -154,6 +157,7 @@ export class Exchange<T extends Owned> {
       asked?.catch(() => {})
       hasNews = (await this.take({ ...reply, since, isPart: isFirst && hasMore })) || hasNews
       since = mark ?? since
+      if (asked) await new Promise(resolve => setTimeout(resolve, screensMs))
     }
     return hasNews
   }
