@@ -46,8 +46,11 @@ export const setBuildTime = (page: Page, time: string) =>
     .locator('meta[name=build-time]')
     .evaluate((meta, time) => meta.setAttribute('content', time), time)
 
+/** A button that the learner can reach. The pages of the other tabs are inert, but Playwright finds them too. */
 export const button = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: typeof name === 'string' })
+  page
+    .getByRole('button', { name, exact: typeof name === 'string' })
+    .and(page.locator(':not([inert] *)'))
 
 /**
  * Waits until the next tap can't be the second of a double tap, which the app ignores if something new
