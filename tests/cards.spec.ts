@@ -136,8 +136,19 @@ test.describe('outside services', () => {
     // The second page was loaded automatically, and the missing picture was removed.
     const found = page.locator('app-picture-search .found button')
     await expect(found).toHaveCount(4)
+    let release = () => {}
+    await page.route('**/web/uploadmedia*', async route => {
+      await new Promise<void>(resolve => {
+        release = resolve
+      })
+      await route.continue()
+    })
+    const copying = page.waitForRequest('**/web/uploadmedia*')
     await found.first().tap()
+    await copying
+    // The answer can be typed while the service copies the picture.
     await page.getByLabel('Answer', { exact: true }).fill('Palauans')
+    release()
     await button(page, 'Save').tap()
     await button(page, 'Back').last().tap()
     await expect.poll(() => widths(page)).toEqual([40])

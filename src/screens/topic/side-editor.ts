@@ -3,7 +3,7 @@ import { customElement, property, state } from 'lit/decorators.js'
 import { mediaAddress } from '../../../shared/basics/media'
 import { type DraftSide, emptySide } from '../../../shared/learning/own-cards'
 import { text } from '../../../shared/texts'
-import { attempt, withLoading } from '../../core/ui'
+import { attempt } from '../../core/ui'
 import { pictureSearch } from '../../data/content/picture-search'
 import { learner } from '../../data/learner/learner'
 import { type PictureSource, pickPicture, preparePicture } from '../../widgets/media/choose-picture'
@@ -31,7 +31,7 @@ export class SideEditor extends LitElement {
   /** Hides the sound, for wrong answers. */
   @property({ type: Boolean }) silent = false
 
-  /** Whether a picture is being made smaller. Its room is kept, so that nothing moves under the finger. */
+  /** Whether a picture is being prepared. Its room is kept, so that nothing moves under the finger. */
   @state() private awaitsPicture = false
   private canSearch = false
 
@@ -94,10 +94,18 @@ export class SideEditor extends LitElement {
   private async addPicture() {
     const picked = await pickPicture(...(this.canSearch ? [this.searched] : []))
     if (!picked) return
+    this.awaitPicture(async () => {
+      const picture = await preparePicture(picked)
+      return picture && this.keep(picture)
+    })
+  }
+
+  /** The learner can go on typing meanwhile. */
+  private awaitPicture(store: () => Promise<string | undefined>) {
     this.awaitsPicture = true
     this.ready = attempt(async () => {
-      const picture = await preparePicture(picked)
-      if (picture) this.change({ image: await this.keep(picture) })
+      const image = await store()
+      if (image) this.change({ image })
     }).finally(() => {
       this.awaitsPicture = false
     })
@@ -110,10 +118,7 @@ export class SideEditor extends LitElement {
     take: async () => {
       const words = this.side.text.trim().slice(0, longestGuess)
       const address = await fill(new PictureSearch(), { words }).show()
-      if (!address) return undefined
-      this.ready = attempt(() =>
-        withLoading(async () => this.change({ image: await pictureSearch.copy(address) })),
-      )
+      if (address) this.awaitPicture(() => pictureSearch.copy(address))
       return undefined
     },
   }
