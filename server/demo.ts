@@ -1,5 +1,7 @@
-import { mkdirSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { appFolder } from '../shared/editions/chosen'
 import { levelForExperience } from '../shared/people/experience'
 import { Card, Discussion, Profile, SystemLog, Topic, TopicProgress } from '../shared/records'
 import type { Id } from '../shared/records/fields'
@@ -23,13 +25,13 @@ const learners = [
   { account: 'demo-noah', name: 'Noah Wald', points: 5200, friends: [1] },
 ]
 
-const folder = join(import.meta.dirname, '../data')
-const file = join(folder, 'demo.sqlite')
-mkdirSync(folder, { recursive: true })
-for (const ending of ['', '-shm', '-wal']) rmSync(file + ending, { force: true })
+/** Each demo has data of its own, also beside that of another edition, and leaves nothing behind. */
+const folder = mkdtempSync(join(tmpdir(), 'study-demo-'))
+process.on('exit', () => rmSync(folder, { recursive: true, force: true }))
+const file = join(folder, 'study.sqlite')
 
 const server = await startServer({ port: 0, database: file })
-const content = new Content(join(import.meta.dirname, '../dist'))
+const content = new Content(join(import.meta.dirname, '..', appFolder))
 const topics = content.select(Topic, "totalCardNum > 0 AND name <> '' LIMIT 12")
 const cards = content.select(Card, 'parentId = ? LIMIT 1', topics[0]?.id)
 content.close()
@@ -112,11 +114,11 @@ async function talk() {
   await write(1, question, 0, 'Ten in the morning, ten in the evening.')
   await write(2, question, 0, 'Whatever is due, before breakfast :)')
   for (const learner of [0, 1, 2]) await like(learner, question)
-  await write(0, appId, 1, 'The capitals of Africa are my favourites.')
+  await write(0, appId, 1, `I like "${topics[1]?.name}" best.`)
   const [card] = cards
   if (card?.id) {
     const doubt = await write(4, card.id, 2, 'Why is this so? I always mix it up.')
-    await write(1, doubt, 0, 'Think of the first letter, that helped me.')
+    await write(1, doubt, 0, 'Say it aloud three times, that helped me.')
   }
   const post = await write(2, appId, 3, 'Level 10 today! Who joins me for a challenge?')
   await write(0, post, 0, 'Me, tonight.')
@@ -131,6 +133,6 @@ async function talk() {
   })
   if (!chat?.id) return
   await write(1, chat.id, 0, 'Hi Ann! Did you see the new topics?')
-  await write(0, chat.id, 0, 'Not yet, I am still in Geography :D')
-  await write(1, chat.id, 0, 'Then let us do Physics together tomorrow.')
+  await write(0, chat.id, 0, `Not yet, I am still at "${topics[0]?.name}" :D`)
+  await write(1, chat.id, 0, 'Then let us do them together tomorrow.')
 }

@@ -1,5 +1,6 @@
 import { setTimeout } from 'node:timers/promises'
 import { newUuid } from '../../shared/basics/uuid'
+import { edition } from '../../shared/editions/chosen'
 import { CardProgress, UserInfo } from '../../shared/records'
 import type { ArgumentsOf, MethodName } from '../../shared/wire/methods'
 import {
@@ -12,7 +13,7 @@ import {
   writeRequest,
 } from '../../shared/wire/wire'
 
-export const appId = '4782475343560704'
+export const { appId } = edition
 
 /** A refused call: the code tells why. */
 export class CallFailed extends Error {
