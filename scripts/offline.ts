@@ -19,7 +19,7 @@ const whenUsed = /^\/(assets\/ad-service|mathjax\/font\/svg\/dynamic\/(latin|mon
 const batchOf = (path: string) =>
   whenUsed.test(path) ? 'whenUsed' : later.test(path) ? 'later' : 'first'
 
-const hashOf = (content: string | Buffer) =>
+export const hashOf = (content: string | Buffer) =>
   createHash('sha256').update(content).digest('hex').slice(0, 8)
 
 /**

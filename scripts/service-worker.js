@@ -22,7 +22,10 @@ addEventListener('fetch', event => {
 async function keepFirst() {
   const cache = await caches.open(cacheName)
   try {
-    await Promise.all(files.first.map(name => keep(cache, name)))
+    const page = names.get('/')
+    await Promise.all(files.first.map(name => name !== page && keep(cache, name)))
+    // Comes last, since it tells that a version is complete.
+    await keep(cache, page)
   } catch (error) {
     await caches.delete(cacheName)
     throw error
@@ -42,12 +45,26 @@ async function keepLater() {
 
 /** Stores a file. If it hasn't changed, it is copied from the previous version. */
 async function keep(cache, name, priority = 'auto') {
+  const known = await caches.match(name)
+  if (known) return cache.put(name, known)
   const path = pathOf(name)
-  const response =
-    (await caches.match(name)) ??
-    (await fetch(path, { cache: path === name ? 'default' : 'no-cache', priority }))
+  const response = await fetch(path, { cache: path === name ? 'default' : 'no-cache', priority })
   if (!response.ok) throw new Error(`${path} answers ${response.status}`)
-  await cache.put(name, path === '/' ? await withoutPreloads(response) : response)
+  await store(cache, name, response)
+}
+
+/** Stores what was loaded, unless a newer version with another file at this path was published meanwhile. */
+async function store(cache, name, response) {
+  const [path, hash] = name.split('?')
+  if (path === '/') return cache.put(name, await withoutPreloads(response))
+  if (!hash || hash === (await hashOf(response.clone()))) await cache.put(name, response)
+}
+
+/** The same as in the build (`scripts/offline.ts`). */
+async function hashOf(response) {
+  const hash = await crypto.subtle.digest('SHA-256', await response.arrayBuffer())
+  const start = Array.from(new Uint8Array(hash, 0, 4))
+  return start.map(byte => byte.toString(16).padStart(2, '0')).join('')
 }
 
 /** Names are like "/assets/talk-PHHa4Wx5.js" or "/icons/icon.svg?5f1c09ab". */
@@ -66,10 +83,15 @@ async function withoutPreloads(response) {
   return new Response(page, { headers })
 }
 
+/** Keeps the previous version for open pages. Installations that were interrupted have left a part of one. */
 async function dropOldVersions() {
-  const versions = (await caches.keys()).filter(name => name.startsWith('app-'))
-  const old = versions.filter(name => name !== cacheName).slice(0, -1)
-  await Promise.all(old.map(name => caches.delete(name)))
+  const names = await caches.keys()
+  const others = names.filter(name => name.startsWith('app-') && name !== cacheName)
+  let previous
+  for (const name of others) {
+    if (await caches.match('/', { cacheName: name, ignoreSearch: true })) previous = name
+  }
+  await Promise.all(others.map(name => name !== previous && caches.delete(name)))
   await clients.claim()
 }
 
@@ -83,6 +105,6 @@ async function answer(request, path) {
     (await caches.match(path, { ignoreSearch: true }))
   if (kept) return kept
   const response = await fetch(request)
-  if (response.ok && names.has(path)) cache.put(name, response.clone()).catch(console.warn)
+  if (response.ok && names.has(path)) store(cache, name, response.clone()).catch(console.warn)
   return response
 }

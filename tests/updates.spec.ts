@@ -2,19 +2,26 @@ import { readFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { expect, type Page, test } from '@playwright/test'
+import { hashOf } from '../scripts/offline'
 
 const worker = readFileSync('scripts/service-worker.js', 'utf8')
 
 /** Serves a page with one script and one picture, which are different in each version. */
 async function serve() {
-  const site = { version: 1, isAway: false, address: '', pageSent: async () => {} }
+  const site = {
+    version: 1,
+    isAway: false,
+    address: '',
+    pageSent: async () => {},
+    scriptSent: async () => {},
+  }
   const files: Record<string, () => [type: string, body: string]> = {
     '/': () => ['text/html', `<script src="/assets/${site.version}.js"></script>`],
     '/picture': () => ['text/plain', `picture ${site.version}`],
     '/service-worker.js'() {
       const { version } = site
       const first = [`/?${version}`, `/assets/${version}.js`]
-      const list = JSON.stringify({ first, later: [`/picture?${version}`] })
+      const list = JSON.stringify({ first, later: [`/picture?${hashOf(`picture ${version}`)}`] })
       const script = worker.replace('__VERSION__', `v${version}`).replace('__FILES__', list)
       return ['text/javascript', script]
     },
@@ -24,6 +31,7 @@ async function serve() {
     if (url === '/' && headers['sec-fetch-dest'] === 'empty') await site.pageSent()
     // Scripts of earlier versions stay.
     const script = /^\/assets\/(\d)\.js$/.exec(url)?.[1]
+    if (script) await site.scriptSent()
     const [type, body] = script
       ? ['text/javascript', `document.title = 'Version ${script}'`]
       : (files[url]?.() ?? [])
@@ -85,5 +93,48 @@ test('a version that is replaced while it is being installed leaves the one befo
   site.isAway = true
   await page.reload()
   await expect(page).toHaveTitle('Version 3')
+  site.close()
+})
+
+test('a picture of a newer version is not taken for that of an earlier one', async ({ page }) => {
+  const site = await serve()
+  await page.goto(site.address)
+  expect(await install(page)).toBe('activated')
+  await page.reload()
+
+  site.version = 2
+  const picture = () => page.evaluate(async () => (await fetch('/picture')).text())
+  expect(await picture()).toBe('picture 2')
+
+  // The first version is published again.
+  site.version = 1
+  await expect.poll(picture).toBe('picture 1')
+  site.close()
+})
+
+test('an interrupted installation leaves nothing behind', async ({ page, context }) => {
+  const site = await serve()
+  await page.goto(site.address)
+  expect(await install(page)).toBe('activated')
+
+  site.version = 2
+  const stopped = new Promise<void>(resolve => {
+    site.scriptSent = async () => {
+      const debug = await context.newCDPSession(page)
+      await debug.send('ServiceWorker.enable')
+      await debug.send('ServiceWorker.stopAllWorkers')
+      resolve()
+    }
+  })
+  const interrupted = install(page)
+  await stopped
+  expect(await interrupted).toBe('redundant')
+  const versions = () => page.evaluate(() => caches.keys())
+  expect(await versions()).toEqual(['app-v1', 'app-v2'])
+
+  site.version = 3
+  site.scriptSent = async () => {}
+  expect(await install(page)).toBe('activated')
+  expect(await versions()).toEqual(['app-v1', 'app-v3'])
   site.close()
 })
