@@ -1,4 +1,4 @@
-import { chromium, expect, type Page, test } from '@playwright/test'
+import { type BrowserContext, chromium, expect, type Page, test } from '@playwright/test'
 
 // Runs pages from source, so that the tests can access the app's own storage modules.
 
@@ -78,22 +78,43 @@ test('a second tab says so, loses nothing, and works once the first is closed @o
   expect(await look(second)).toMatchObject({ cards: ['kept'] })
 })
 
+/** Runs a script in the worker before its own. */
+const prepareWorker = (context: BrowserContext, script: string) =>
+  context.route(/\/storage\/worker\.ts/, async route => {
+    const response = await route.fetch()
+    await route.fulfill({ response, body: `${script}\n${await response.text()}` })
+  })
+
+test('a device that is busy for seconds doesn’t take its own lock for that of another tab @oldest', async ({
+  context,
+}) => {
+  const page = await blankPage(context)
+  await prepareWorker(
+    context,
+    `const { request } = LockManager.prototype
+    LockManager.prototype.request = function (...args) {
+      const lock = request.apply(this, args)
+      for (const start = Date.now(); Date.now() < start + 2500; );
+      return lock
+    }`,
+  )
+  expect(await look(page)).toMatchObject({ cards: [] })
+})
+
 test('the folder is listed again and again, since private windows forget what nobody lists', async ({
   context,
 }) => {
   const page = await blankPage(context)
-  await context.route(/\/storage\/worker\.ts/, async route => {
-    const response = await route.fetch()
-    const prelude = `
-      const { setInterval: repeat } = self
-      self.setInterval = (run, ms) => repeat(run, ms / 1000)
-      const { keys } = FileSystemDirectoryHandle.prototype
-      FileSystemDirectoryHandle.prototype.keys = function () {
-        new BroadcastChannel('listed').postMessage('')
-        return keys.call(this)
-      }\n`
-    await route.fulfill({ response, body: prelude + (await response.text()) })
-  })
+  await prepareWorker(
+    context,
+    `const { setInterval: repeat } = self
+    self.setInterval = (run, ms) => repeat(run, ms / 1000)
+    const { keys } = FileSystemDirectoryHandle.prototype
+    FileSystemDirectoryHandle.prototype.keys = function () {
+      new BroadcastChannel('listed').postMessage('')
+      return keys.call(this)
+    }`,
+  )
   const listed = page.evaluate(
     () =>
       new Promise<void>(resolve => {

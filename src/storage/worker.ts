@@ -116,21 +116,25 @@ async function hasFiles() {
 
 function holdLock() {
   return new Promise<void>((resolve, reject) => {
+    const waiting = new AbortController()
+    let isOurs = false
     const hold = () => {
+      isOurs = true
       resolve()
       return new Promise(() => {})
     }
-    navigator.locks
-      .request('databases', { signal: AbortSignal.timeout(1500) }, hold)
-      .catch(async error => {
-        // If the browser has no locks, the files themselves tell whether they are in use.
-        if (error.name !== 'TimeoutError') return resolve()
-        const { held = [] } = await navigator.locks.query()
-        // A busy device may take this long although the lock is free.
-        if (!held.some(({ name }) => name === 'databases')) return resolve(holdLock())
-        reject(new StorageError('in use', 'Another tab has the databases open'))
-      })
-      .catch(reject)
+    const look = async () => {
+      const { held = [] } = await navigator.locks.query()
+      // A busy device may take this long although the lock is free, and this page may have got it just now.
+      if (isOurs) return
+      if (!held.some(({ name }) => name === 'databases')) return lookLater()
+      reject(new StorageError('in use', 'Another tab has the databases open'))
+      waiting.abort()
+    }
+    const lookLater = () => void setTimeout(() => look().catch(reject), 1500)
+    // If the browser has no locks, the files themselves tell whether they are in use.
+    navigator.locks.request('databases', { signal: waiting.signal }, hold).catch(() => resolve())
+    lookLater()
   })
 }
 
