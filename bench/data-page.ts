@@ -114,5 +114,5 @@ async function playedGame(cardIds: readonly string[]) {
       time: Date.now(),
     })),
   }
-  return changesAfter(log, await practice.loadLearner(log))
+  return changesAfter(log, await practice.loadLearner(log, true))
 }

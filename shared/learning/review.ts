@@ -37,14 +37,33 @@ export function afterAnswer(progress: CardProgress, answer: AnswerOutcome, now =
   const { gamesPlayed } = next
   if (result === AnswerResult.right) {
     if (next.boxNum < lastBox && !gamesPlayed.includes(gameType)) gamesPlayed.push(gameType)
-    next.boxNum = Math.min(next.boxNum + 1, lastBox)
   } else if (result === AnswerResult.wrong) {
-    next.boxNum = 1
     const played = gamesPlayed.indexOf(gameType)
     if (played >= 0) gamesPlayed.splice(played, 1)
   }
+  next.boxNum = boxAfter(next.boxNum, result)
   if (keepsResult) next.history.push(result)
   return next
+}
+
+const boxAfter = (boxNum: number, result: number | undefined) => {
+  if (result === AnswerResult.right) return Math.min(boxNum + 1, lastBox)
+  return result === AnswerResult.wrong ? 1 : boxNum
+}
+
+/** The progress with a card after the answers `since`, which were given without knowing those `before`. */
+export function continued(before: CardProgress, since: CardProgress, setting: UserSetting) {
+  const { difficultyLevel, languageId } = before
+  const hasReview = since.reviewDate > 0
+  const next = CardProgress.copy(since, {
+    difficultyLevel,
+    languageId,
+    boxNum: since.history.reduce<number>(boxAfter, before.boxNum),
+    history: [...before.history, ...since.history],
+    gamesPlayed: [...new Set([...before.gamesPlayed, ...since.gamesPlayed])],
+    reviewDate: hasReview ? before.reviewDate : since.reviewDate,
+  })
+  return hasReview ? scheduleReview(next, setting, Day.start(since.lastUpdate ?? 0)) : next
 }
 
 /** Sets the next review, according to the learner's interval for the box. */

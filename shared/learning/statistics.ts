@@ -89,7 +89,7 @@ export const answerMark = (isListening: boolean, isRight: boolean): AnswerMark =
 /** Adds marks, keeps as many of the latest as the test has questions, and counts the right ones. */
 export function withAnswerMarks(
   history: ScoreHistory,
-  marks: readonly AnswerMark[],
+  marks: readonly string[],
   most: number,
   now = Date.now(),
 ) {

@@ -1,12 +1,17 @@
 import { Day } from '../../../shared/basics/day'
-import { cardProgressId, scheduleReview, withReviewDate } from '../../../shared/learning/review'
+import {
+  cardProgressId,
+  continued,
+  scheduleReview,
+  withReviewDate,
+} from '../../../shared/learning/review'
 import { CardProgress } from '../../../shared/records'
 import { CardType, SourceCode } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { mostIds } from '../../../shared/wire/wire'
 import { settings } from '../../core/settings'
 import { type Argument, among } from '../../storage/store'
-import { newestWins } from '../sync/newest-wins'
+import { loadBegun, newestGoesOn } from '../sync/newest-wins'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 
@@ -27,6 +32,25 @@ export interface DuePassage {
   readonly questions: number
 }
 
+/** Answers that were given before the card's progress had arrived move it on from the box where it was. */
+const merging = newestGoesOn<CardProgress>({
+  after: (before, since) => continued(before, since, settings()),
+  fetch: (owner, answered) =>
+    fetchOf(
+      owner,
+      answered.map(({ cardId }) => cardId!),
+    ),
+})
+
+async function fetchOf({ ask, appId, userId }: Owner, cardIds: readonly Id[]) {
+  const found: CardProgress[] = []
+  for (let start = 0; start < cardIds.length; start += mostIds) {
+    const asked = { userId, cardIds: cardIds.slice(start, start + mostIds), appId }
+    found.push(...(await ask('getProgressOfCards', asked)).result)
+  }
+  return found
+}
+
 /**
  * The learner's progress with each card. The card's box and the number of reviews on each day are
  * computed from it.
@@ -35,7 +59,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
   constructor(owner: Owner) {
     super(owner, {
       type: CardProgress,
-      merging: newestWins,
+      merging,
       fetch: ({ ask, userId, appId }, since) =>
         ask('getCardsProgress', { parentId: '-1', userId, appId, since }),
       push: ({ ask }, records, asking) => ask('updateCardProgress', { records }, asking),
@@ -66,24 +90,20 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
 
   /** Fetches the progress with some cards, if the first synchronisation may not have come to it yet. */
   async fetchOf(cardIds: readonly Id[]): Promise<boolean> {
-    const { ask, appId, hasAccount, userId } = this.owner
-    if (!hasAccount || !cardIds.length || (await this.isKnown())) return false
-    const found: CardProgress[] = []
-    for (let start = 0; start < cardIds.length; start += mostIds) {
-      const asked = { userId, cardIds: cardIds.slice(start, start + mostIds), appId }
-      found.push(...(await ask('getProgressOfCards', asked)).result)
-    }
-    return this.add(found)
+    if (!this.owner.hasAccount || !cardIds.length || (await this.isKnown())) return false
+    return this.add(await fetchOf(this.owner, cardIds))
   }
 
   /** Adds records from the service. Those that are here already may be newer. Returns whether there were others. */
   private async add(records: readonly CardProgress[]): Promise<boolean> {
     const { here, owner } = this
     return owner.turns.take(async () => {
-      const known = await here.known(records)
-      const added = records.filter(record => !known.has(here.keyOf(record)))
+      const [known, begun] = [await here.known(records), await loadBegun(here)]
+      const isNew = (key: Id) => !known.has(key) || begun.has(key)
+      const added = records.filter(record => isNew(here.keyOf(record)))
+      const changes = await merging.merge(here, added)
       owner.signal.throwIfAborted()
-      await here.store.save(added)
+      await here.database.write(changes)
       return added.length > 0
     })
   }

@@ -9,7 +9,7 @@ import {
 import { ScoreData, ScoreHistory, Topic } from '../../../shared/records'
 import type { Change } from '../../storage/connection'
 import { among } from '../../storage/store'
-import { newestWins } from '../sync/newest-wins'
+import { newestGoesOn, newestWins } from '../sync/newest-wins'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 
@@ -18,7 +18,12 @@ export class ScoreHistoryTable extends SyncedTable<ScoreHistory> {
   constructor(owner: Owner) {
     super(owner, {
       type: ScoreHistory,
-      merging: newestWins,
+      merging: newestGoesOn({
+        after: (before, { answerHistories, lastUpdate }) =>
+          withAnswerMarks(before, answerHistories, Infinity, lastUpdate),
+        fetch: async ({ ask, userId, appId }) =>
+          (await ask('getAppScoreHistories', { userId, appId, since: -1 })).result,
+      }),
       fetch: ({ ask, userId, appId }, since) =>
         ask('getAppScoreHistories', { userId, appId, since }),
       push: ({ ask }, records, asking) => ask('updateObjects', { records }, asking),

@@ -1,7 +1,8 @@
+import { withVisits } from '../../../shared/learning/topics'
 import { TopicHistory, TopicProgress } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
 import { among } from '../../storage/store'
-import { newestWins } from '../sync/newest-wins'
+import { newestGoesOn, newestWins } from '../sync/newest-wins'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 
@@ -13,7 +14,11 @@ export class TopicProgressTable extends SyncedTable<TopicProgress> {
   constructor(owner: Owner) {
     super(owner, {
       type: TopicProgress,
-      merging: newestWins,
+      merging: newestGoesOn({
+        after: withVisits,
+        fetch: async ({ ask }, visited) =>
+          (await ask('getTopicProgressByIds', { ids: visited.map(({ id }) => id!) })).result,
+      }),
       fetch: ({ ask, userId, appId }, since) =>
         ask('getTopicsProgress', { parentId: '-1', userId, appId, since }),
       push: ({ ask }, records, asking) => ask('updateTopicProgress', { records }, asking),

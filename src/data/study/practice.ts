@@ -80,23 +80,27 @@ export const practice = {
 
   /** Computes and saves everything that changes after a practice. */
   async record(log: GameLog): Promise<Recorded> {
-    const before = await practice.loadLearner(log)
-    const after = changesAfter(log, before)
-    // Administrators gain no experience from reviews.
-    const isUnpaid = log.topicId === undefined && isAdmin(currentUser())
-    const changes = isUnpaid ? { ...after, points: 0 } : after
-    await practice.save(changes)
-    return { before, changes }
+    const data = learner()
+    const isHere = !(await data.isIncomplete()) || (await data.hasProgressOf(await cardsOf(log)))
+    // In one turn, so that no progress arrives in between and is replaced.
+    return data.owner.turns.take(async () => {
+      const before = await practice.loadLearner(log, isHere)
+      const after = changesAfter(log, before)
+      // Administrators gain no experience from reviews.
+      const isUnpaid = log.topicId === undefined && isAdmin(currentUser())
+      const changes = isUnpaid ? { ...after, points: 0 } : after
+      await practice.save(changes)
+      return { before, changes }
+    })
   },
 
-  async loadLearner({ topicIds, answers }: GameLog): Promise<Learner> {
+  /** `isHere` tells whether the device has all progress with the topics' cards. */
+  async loadLearner({ topicIds, answers }: GameLog, isHere: boolean): Promise<Learner> {
     const { boxes, progress } = learner()
     const topics = await loadTopics(topicIds)
     const known = await loadCardLists(topics)
     const lists = withAnswered(known, answers)
     const answered = answers.map(({ cardId }) => cardId)
-    const ids = [...answered, ...lists.flatMap(({ cardIds }) => cardIds)]
-    const isHere = await learner().hasProgressOf(ids)
     const isKnown = (id: Id) => isHere && known.some(({ parentId }) => parentId === id)
     // The progress of a topic with passages depends on all of its passages.
     const beside = answers.some(({ isPart }) => isPart) ? lists.flatMap(list => list.cardIds) : []
@@ -114,22 +118,21 @@ export const practice = {
 
   /**
    * Saves everything in one transaction, so that a crash never leaves half a practice. A practice that
-   * was already saved isn't saved again.
+   * was already saved isn't saved again. Call within a turn.
    */
   async save(changes: GameChanges): Promise<void> {
     const data = learner()
     const { gameId } = changes
-    const { appId, databases, turns, userId } = data.owner
+    const { appId, databases, userId } = data.owner
     const database = databases.learner
     const last = KeptText.create({ id: `recorded game ${appId} ${userId}`, content: gameId })
     const { boxes, days, histories, profiles, progress, statistics, topics } = data
     const { scoreHistories, scores } = data
-    await turns.take(async () => {
-      const [known] = await database.store(KeptText).load('id = ?', [last.id])
-      const unkept = database.store(GivenAnswer).removing('gameId = ?', [gameId])
-      if (known?.content === gameId) return database.write(unkept)
+    const [known] = await database.store(KeptText).load('id = ?', [last.id])
+    const unkept = database.store(GivenAnswer).removing('gameId = ?', [gameId])
+    if (known?.content === gameId) await database.write(unkept)
+    else {
       await database.write(
-        // Another device's answers that were fetched meanwhile may be newer than these.
         await progress.receiving(changes.progress),
         await topics.receiving(changes.topics),
         await days.reviewing(changes.reviewed),
@@ -144,7 +147,7 @@ export const practice = {
         unkept,
         await profiles.gaining(changes.points),
       )
-    })
+    }
     boxes.keepReview(changes.boxes)
     await profiles.apply()
     for (const table of [progress, days, topics, histories, statistics, profiles]) table.send()
@@ -203,7 +206,16 @@ async function marking(
   { topic, marks }: NonNullable<GameChanges['test']>,
 ) {
   const history = await scoreHistories.withMarks(topic, marks)
-  return [...scoreHistories.saving([history]), ...(await scores.counting({ test: topic, history }))]
+  return [
+    ...(await scoreHistories.receiving([history])),
+    ...(await scores.counting({ test: topic, history })),
+  ]
+}
+
+/** The answered cards and those beside them, whose progress determines the topics'. */
+async function cardsOf({ topicIds, answers }: GameLog): Promise<Id[]> {
+  const lists = await loadCardLists(await loadTopics(topicIds))
+  return [...answers.map(({ cardId }) => cardId), ...lists.flatMap(({ cardIds }) => cardIds)]
 }
 
 type KeptAnswer = Pick<GameLog, 'topicId' | 'topicIds'> & { readonly answer: Answer }

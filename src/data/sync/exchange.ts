@@ -45,6 +45,8 @@ export interface Merging<T extends Owned> {
   merge(here: LocalTable<T>, theirs: readonly T[]): Promise<Change[]>
   /** The changes that add records to the learner's, such as those of a guest. */
   receive(here: LocalTable<T>, records: readonly T[]): Promise<Change[]>
+  /** The changes that note which of the saved records are new here but may be at the service. */
+  begin?(here: LocalTable<T>, records: readonly T[]): Promise<Change[]>
 
   /** The records to send for these changes, if they aren't the stored and the deleted ones. */
   recordsOf?(here: LocalTable<T>, waiting: readonly WaitingChange[]): Promise<T[]>

@@ -74,6 +74,48 @@ test('a practice before the rest has arrived goes on from the boxes of other dev
   expect((await tablet.readProgress()).boxes).toEqual([3, 2, 2, 2, 2, 3, 2, 2, 2, 2, 2, 3])
 })
 
+test('answers given offline before any progress had arrived go on from it', async () => {
+  const phone = await openDevice(server.address)
+  phone.goOnline(true)
+  const other = { ...form, account: 'lan_travels', email: 'travels@example.org' }
+  expect(await phone.signUp(other)).toBe(true)
+  await phone.learner().progress.save(...answersOfYears(phone.learner().owner, cardIds.length))
+  await phone.play({ 8: 1 })
+  await phone.learner().synchronise()
+
+  const { fetch } = globalThis
+  let isCut = true
+  vi.stubGlobal('fetch', async (address: string, request: RequestInit) => {
+    if (isCut && String(request.body).includes('rogress')) throw new TypeError('No network')
+    return fetch(address, request)
+  })
+  const tablet = await openDevice(server.address)
+  tablet.goOnline(true)
+  expect(await tablet.signIn(other.account, form.password)).toBe(true)
+  await tablet.learner().synchronise()
+  await tablet.play({ 5: 1, 6: 0, 7: 1 })
+  await tablet.play({ 5: 1 })
+  expect((await tablet.readProgress()).boxes).toEqual([0, 0, 0, 0, 0, 3, 1, 2, 0, 0, 0, 0])
+  tablet.reload()
+
+  isCut = false
+  const [latest] = (await phone.learner().progress.ofCards([cardIds[7]!])).values()
+  await phone.learner().progress.save({ ...latest!, boxNum: 1, lastUpdate: Date.now() })
+  await phone.learner().synchronise()
+  await tablet.learner().synchronise()
+  await phone.learner().synchronise()
+  for (const device of [tablet, phone]) {
+    expect((await device.readProgress()).boxes).toEqual([2, 2, 2, 2, 2, 4, 1, 1, 3, 2, 2, 2])
+    const answered = await device.learner().progress.ofCards([cardIds[5]!, cardIds[6]!])
+    expect([...answered.values()].map(({ history }) => history)).toEqual([
+      [1, 1, 1],
+      [1, 0],
+    ])
+    expect(await device.learner().topics.load()).toMatchObject([{ progress: 69, viewNum: 3 }])
+  }
+  expect(await tablet.databases.learner.query('SELECT id FROM Waiting')).toEqual([])
+})
+
 test('a due passage counts by its questions from the start', async () => {
   const phone = await openDevice(server.address)
   phone.goOnline(true)
@@ -103,7 +145,7 @@ test('a due passage counts by its questions from the start', async () => {
   await synchronised
 })
 
-test('a device without room asks for the progress after longer and longer pauses', async () => {
+test('a device without room asks for the progress after longer pauses, and still sends answers', async () => {
   const phone = await openDevice(server.address)
   phone.goOnline(true)
   const other = { ...form, account: 'lan_full', email: 'full@example.org' }
@@ -120,7 +162,9 @@ test('a device without room asks for the progress after longer and longer pauses
   const { learner } = tablet.databases
   const { write } = learner
   vi.spyOn(learner, 'write').mockImplementation((...changes) =>
-    changes.flat().some(({ sql }) => sql.includes('INTO CardProgress'))
+    changes
+      .flat()
+      .some(({ sql, values }) => sql.includes('INTO CardProgress') && values.length > 100)
       ? Promise.reject(new StorageError('full', 'no room'))
       : write.apply(learner, changes),
   )
@@ -129,6 +173,10 @@ test('a device without room asks for the progress after longer and longer pauses
   await tablet.learner().synchronise()
   expect(await tablet.learner().isIncomplete()).toBe(true)
   expect(plan).toHaveBeenCalled()
+  await tablet.play({ 5: 1 })
+  await tablet.learner().synchronise()
+  await phone.learner().synchronise()
+  expect((await phone.readProgress()).boxes).toEqual([2, 2, 2, 2, 2, 3, 2, 2, 2, 2, 2, 2])
 })
 
 const years = 2 * partLength + 1000

@@ -1,5 +1,10 @@
+import { Waiting } from '../../../shared/records'
+import type { Id } from '../../../shared/records/fields'
+import { keyColumn } from '../../../shared/records/row'
+import { among } from '../../storage/store'
 import type { Merging } from './exchange'
 import type { LocalTable, Owned } from './local-table'
+import type { Owner } from './owner'
 import type { WaitingChange } from './waiting-change'
 
 const timeOf = ({ lastUpdate = -1 }: Owned) => lastUpdate
@@ -40,3 +45,81 @@ export const newestWins = {
   renew: <T extends Owned>(here: LocalTable<T>, _lost: WaitingChange, record: T) =>
     here.toWaiting(record),
 } satisfies Merging<Owned>
+
+interface GoingOn<T extends Owned> {
+  /** The service's record with what was done here before it had arrived. */
+  after(theirs: T, mine: T): T
+  /** Fetches the service's versions of these records. */
+  fetch(owner: Owner, mine: readonly T[]): Promise<readonly T[]>
+}
+
+/**
+ * The same for records that grow with each practice. On a new device, the learner may practise offline before the
+ * service's record has arrived. The one made here is then noted as begun, and goes on from the service's before it is
+ * sent. Otherwise, it would replace the history of years.
+ */
+export const newestGoesOn = <T extends Owned>({ after, fetch }: GoingOn<T>) =>
+  ({
+    ...newestWins,
+
+    async merge(here: LocalTable<T>, theirs: readonly T[]) {
+      const begun = await loadBegun(here)
+      const met = theirs.filter(record => begun.has(here.keyOf(record)))
+      const mine = await here.known(met)
+      const grown = met.flatMap(record => {
+        const own = mine.get(here.keyOf(record))
+        return own && timeOf(own) > timeOf(record) ? after(record, own) : []
+      })
+      return [
+        ...(await newestWins.merge(here, theirs)),
+        ...here.saving(grown),
+        ...ending(here, met.map(here.keyOf)),
+      ]
+    },
+
+    receive: async (here: LocalTable<T>, records: readonly T[]) => [
+      ...(await newestWins.receive(here, records)),
+      ...(await beginning(here, records)),
+    ],
+
+    begin: beginning,
+
+    async push(exchange) {
+      const { here } = exchange
+      const begun = [...(await loadBegun(here))]
+      if (begun.length) {
+        const mine = await here.load(among(keyColumn(here.type)), [begun])
+        if (!(await here.isKnown())) await exchange.take({ result: await fetch(here.owner, mine) })
+        // The service has no others.
+        await here.database.write(ending(here, begun))
+      }
+      const waiting = await here.loadUnsent()
+      const later = await loadBegun(here)
+      await exchange.pushAll(waiting.filter(({ recordId }) => !later.has(recordId)))
+    },
+  }) satisfies Merging<T>
+
+const begunKind = <T extends Owned>({ kind }: LocalTable<T>) => `${kind} begun`
+
+/** The keys of the records that were made here before the service's could arrive. */
+export async function loadBegun<T extends Owned>(here: LocalTable<T>): Promise<ReadonlySet<Id>> {
+  const own = [here.owner.userId, begunKind(here)]
+  const rows = await here.waiting.load('userId = ? AND kind = ?', own)
+  return new Set(rows.map(({ recordId }) => recordId))
+}
+
+async function beginning<T extends Owned>(here: LocalTable<T>, records: readonly T[]) {
+  if (!here.owner.hasAccount || (await here.isKnown())) return []
+  const known = await here.known(records)
+  const begun = records.map(here.keyOf).filter(recordId => !known.has(recordId))
+  const { userId } = here.owner
+  const kind = begunKind(here)
+  return here.waiting.saving(
+    begun.map(recordId => Waiting.create({ id: `${kind} ${recordId}`, kind, recordId, userId })),
+  )
+}
+
+const ending = <T extends Owned>(here: LocalTable<T>, begun: readonly Id[]) =>
+  begun.length
+    ? here.waiting.removing(`kind = ? AND ${among('recordId')}`, [begunKind(here), begun])
+    : []

@@ -43,7 +43,8 @@ export class SyncedTable<T extends Owned> {
         if ((record.lastUpdate ?? -1) > before) return record
         return options.type.copy(record, { lastUpdate: laterThan(before) } as Partial<T>)
       })
-      await here.database.write(here.saving(later))
+      const begun = (await options.merging.begin?.(here, later)) ?? []
+      await here.database.write(here.saving(later), begun)
     })
     this.send()
     await options.apply?.()
