@@ -207,8 +207,13 @@ test('a talk opens at its end, and older pages come without a jump', async ({ pa
   await expect.poll(() => topOf(50)).toBe(before)
 
   await scrollUp()
-  await talk.getByRole('button', { name: 'Try Again' }).click()
+  const tryAgain = talk.getByRole('button', { name: 'Try Again' })
+  await tryAgain.scrollIntoViewIfNeeded()
+  // The oldest message, which loses the date above it when older ones come.
+  const oldest = await topOf(37)
+  await tryAgain.click()
   await expect(message(36)).toBeAttached()
+  await expect.poll(() => topOf(37)).toBe(oldest)
   await page.locator('#send').click()
   await expect(talk.locator('app-list-item').last()).toBeInViewport()
 })

@@ -1,4 +1,4 @@
-import { html } from 'lit'
+import { html, nothing } from 'lit'
 import { Profile } from '../../shared/records'
 import { text } from '../../shared/texts'
 import { Listing } from '../data/sync/listing'
@@ -46,13 +46,16 @@ const person = ({ id }: Sample) => {
   return html`<app-person .person=${profile} ?addable=${id % 2 > 0}></app-person>`
 }
 
-/** Texts of different lengths. */
-const message = ({ id, isSending }: Sample) =>
-  html`<app-list-item
-    still
-    heading="Message ${id}"
-    text=${isSending ? text('loading') : text('calendarIntro').slice(0, 20 + ((id * 37) % 120))}
-  ></app-list-item>`
+/** Texts of different lengths. Like in chats, the first shows the date until older ones come. */
+const message = ({ id, isSending }: Sample, above?: Sample) =>
+  html`<div>
+    ${above ? nothing : html`<p>${text('today')}</p>`}
+    <app-list-item
+      still
+      heading="Message ${id}"
+      text=${isSending ? text('loading') : text('calendarIntro').slice(0, 20 + ((id * 37) % 120))}
+    ></app-list-item>
+  </div>`
 
 export const listings = () => html`
   <div class="phone scrolls" id="people-listing">

@@ -12,6 +12,10 @@ export function scrollerOf(element: Element): Element {
 
 /** In pixels; less than the gap between rows. */
 const roomAbove = 8
+/** In pixels. Whoever has scrolled less still reads the end. */
+const nearEnd = 40
+
+type Edge = 'top' | 'bottom'
 
 /**
  * Keeps the visible rows in place while rows are added or grow above them. If the end is visible, it
@@ -19,10 +23,14 @@ const roomAbove = 8
  */
 export class HeldPlace {
   private isAtEnd = true
+  /** In pixels, from the visible area to the end of the content. */
+  private left = 0
+  private newest?: Element | null
   private height = 0
-  /** The first visible row, and its position within the content. */
+  /** The first visible row, and the position of one of its edges within the content. */
   private row?: Element
-  private top = 0
+  private edge: Edge = 'top'
+  private position = 0
 
   private readonly resizing = new ResizeObserver(() => this.hold())
 
@@ -41,13 +49,14 @@ export class HeldPlace {
 
   goToEnd() {
     this.isAtEnd = true
+    this.left = 0
     this.hold()
   }
 
   /** Shows a row at the top, and keeps it there. */
   goTo(row: Element) {
     this.isAtEnd = false
-    this.scroller.scrollTop = this.topOf(row) - roomAbove
+    this.scroller.scrollTop = this.positionOf(row, 'top') - roomAbove
     this.note()
   }
 
@@ -56,26 +65,44 @@ export class HeldPlace {
     this.scroller.removeEventListener('scroll', this.scrolled)
   }
 
-  /** If the height has changed, `hold` runs first, in the same frame. */
+  /** If the height has changed, `hold` runs later in the same frame. */
   private readonly scrolled = () => {
-    if (this.scroller.scrollHeight === this.height) this.note()
+    const { height, scroller } = this
+    if (scroller.scrollHeight === height) this.note()
+    else if (scroller.scrollHeight > height) this.noteEnd(height)
   }
 
   private hold() {
-    const { scroller, row } = this
-    if (this.isAtEnd) scroller.scrollTop = scroller.scrollHeight
-    else if (row?.isConnected) scroller.scrollTop += this.topOf(row) - this.top
+    const { edge, isAtEnd, left, newest, position, row, scroller } = this
+    if (isAtEnd) {
+      const { clientHeight, scrollHeight } = scroller
+      scroller.scrollTop = scrollHeight - clientHeight - (newest === this.newestRow() ? left : 0)
+    } else if (row?.isConnected) scroller.scrollTop += this.positionOf(row, edge) - position
     this.note()
   }
 
   private note() {
-    const { scroller } = this
-    const { clientHeight, scrollHeight, scrollTop } = scroller
+    const { rows, scroller } = this
+    const { scrollHeight, scrollTop } = scroller
     this.height = scrollHeight
-    this.isAtEnd = scrollHeight - clientHeight - scrollTop < 40
-    const part = this.firstBelow(scrollTop, this.rows)
+    this.noteEnd(scrollHeight)
+    this.newest = this.newestRow()
+    const part = this.firstBelow(scrollTop, rows)
     this.row = part && this.firstBelow(scrollTop, part)
-    if (this.row) this.top = this.topOf(this.row)
+    if (!this.row) return
+    // The oldest row may have its date or author above it, which go when older rows come.
+    this.edge = this.row === rows.firstElementChild?.firstElementChild ? 'bottom' : 'top'
+    this.position = this.positionOf(this.row, this.edge)
+  }
+
+  private noteEnd(height: number) {
+    const { clientHeight, scrollTop } = this.scroller
+    this.left = Math.max(height - clientHeight - scrollTop, 0)
+    this.isAtEnd = this.left < nearEnd
+  }
+
+  private newestRow() {
+    return this.rows.lastElementChild?.lastElementChild
   }
 
   /** The first element that ends below a position. Only a few are measured, since a chat may have thousands. */
@@ -85,16 +112,15 @@ export class HeldPlace {
     while (from < to) {
       const middle = (from + to) >> 1
       const element = children[middle]!
-      if (this.topOf(element) + element.getBoundingClientRect().height > position) to = middle
+      if (this.positionOf(element, 'bottom') > position) to = middle
       else from = middle + 1
     }
     return children[from]
   }
 
-  private topOf(row: Element) {
+  private positionOf(element: Element, edge: Edge) {
     const { scroller } = this
-    return (
-      row.getBoundingClientRect().top - scroller.getBoundingClientRect().top + scroller.scrollTop
-    )
+    const fromTop = element.getBoundingClientRect()[edge] - scroller.getBoundingClientRect().top
+    return fromTop + scroller.scrollTop
   }
 }
