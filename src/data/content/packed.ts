@@ -62,6 +62,16 @@ export const packedIdsIn = async (lessonId: Id) =>
 
 export const packedOfType = async (type: number) => open(await load('type = ?', type))
 
+/** Of these cards, those that the device lacks. Newer content has removed most of them. */
+export async function missingPacked(ids: readonly Id[]): Promise<Set<Id>> {
+  if (firstContent.cards(ids)) return new Set()
+  const { values } = await databases().content.read(`SELECT id FROM Card WHERE ${among('id')}`, [
+    ids,
+  ])
+  const known = new Set(values.map(String))
+  return new Set(ids.filter(id => !known.has(id)))
+}
+
 const load = (where: string, value: Argument) =>
   loadTopicRows(databases().content, SourceCode.content, where, [value])
 

@@ -1,9 +1,14 @@
 import { isListeningEdition } from '../../../shared/editions/config'
+import { SourceCode } from '../../../shared/records/codes'
+import type { Id } from '../../../shared/records/fields'
 import { text } from '../../../shared/texts'
+import { mostIds } from '../../../shared/wire/wire'
 import { appId } from '../../core/edition'
 import { goTo } from '../../core/places'
 import { settings } from '../../core/settings'
 import { ui } from '../../core/ui'
+import { loadCards } from '../../data/content/cards'
+import { missingPacked } from '../../data/content/packed'
 import { learner } from '../../data/learner/learner'
 import { network } from '../../device/network'
 import { sounds } from '../../device/sounds'
@@ -12,7 +17,7 @@ import { questionCount } from '../../games/asking/prepare'
 import { fill } from '../../widgets/tell'
 import { IgnoredQuestions } from './ignored-questions'
 import { StatisticsView } from './statistics-view'
-import { type CardRef, pickCards, summarise } from './summary'
+import { type CardRef, contentIdsIn, pickCards, summarise, withoutMissing } from './summary'
 
 /**
  * Shows the learner's statistics. Questions answered right or wrong, and bookmarked ones, can be
@@ -37,16 +42,26 @@ export class StatisticsActivity extends Activity<'statistics'> {
       boxes.allMarks(),
       isListeningEdition(appId()) ? statistics.about('skills') : undefined,
     ])
-    fill(this.view, { summary: summarise(content, marks), skills })
-    if (!this.hasRefreshed) void this.refresh()
+    const all = summarise(content, marks)
+    const missing = await missingPacked(contentIdsIn(all))
+    fill(this.view, { summary: withoutMissing(all, missing), skills })
+    if (this.hasRefreshed) return
+    const marked = [...all.bookmarks, ...all.ignored].flatMap(([, id]) =>
+      missing.has(id) ? id : [],
+    )
+    void this.refresh(marked)
   }
 
-  /** Fetches the statistics of other devices. */
-  private async refresh() {
+  /** Fetches the statistics of other devices, and marked cards that only this device may lack. */
+  private async refresh(missing: readonly Id[]) {
     this.hasRefreshed = true
     if (!network.isOnline) return
     const { boxes, statistics } = learner()
-    const ends = await Promise.allSettled([statistics.synchronise(), boxes.synchronise()])
+    const ends = await Promise.allSettled([
+      statistics.synchronise(),
+      boxes.synchronise(),
+      loadCards(SourceCode.content, missing.slice(0, mostIds)).then(({ length }) => length > 0),
+    ])
     const hasNews = ends.some(end => end.status === 'fulfilled' && end.value)
     if (hasNews && !this.signal.aborted) await this.reload()
   }

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { CardUserStatistic, MyCardData } from '../../../shared/records'
-import { percentOf, pickCards, summarise } from './summary'
+import { contentIdsIn, percentOf, pickCards, summarise, withoutMissing } from './summary'
 
 it('sums up all topics, and lists each question once', () => {
   const summary = summarise(
@@ -49,6 +49,30 @@ it('sums up all topics, and lists each question once', () => {
       [2, '4'],
     ],
     ignored: [[2, '5']],
+  })
+})
+
+it('lists no cards that newer content has removed, but counts the answers to them', () => {
+  const statistic = CardUserStatistic.create({
+    answerNum: 3,
+    correctNum: 3,
+    correctIds: new Map([
+      ['2', ['1', 'gone']],
+      ['3', ['gone']],
+    ]),
+  })
+  const marks = MyCardData.create({ database: 2, cardBookmarks: ['1', 'gone'] })
+  const all = summarise([statistic], [marks])
+  expect(contentIdsIn(all)).toEqual(['1', 'gone'])
+  const { answers, bookmarks, right } = withoutMissing(all, new Set(['gone']))
+  expect({ answers, bookmarks, right }).toEqual({
+    answers: 3,
+    bookmarks: [[2, '1']],
+    // Own cards may have any id.
+    right: [
+      [2, '1'],
+      [3, 'gone'],
+    ],
   })
 })
 

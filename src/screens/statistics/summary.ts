@@ -1,5 +1,6 @@
 import { type Random, shuffled } from '../../../shared/basics/random'
 import type { CardUserStatistic, MyCardData } from '../../../shared/records'
+import { SourceCode } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import type { CardIds } from '../../core/places'
 
@@ -46,6 +47,22 @@ export function summarise(
     ignored,
   }
 }
+
+const lists = ['all', 'right', 'wrong', 'bookmarks', 'ignored'] as const
+
+/** The content's cards in all lists. */
+export const contentIdsIn = (summary: Summary): Id[] => [
+  ...new Set(lists.flatMap(name => summary[name].filter(isOfContent).map(([, id]) => id))),
+]
+
+/** Leaves out content cards that can't be shown. The answers to them still count. */
+export function withoutMissing(summary: Summary, missing: ReadonlySet<Id>): Summary {
+  const left = (list: readonly CardRef[]) =>
+    list.filter(card => !isOfContent(card) || !missing.has(card[1]))
+  return { ...summary, ...Object.fromEntries(lists.map(name => [name, left(summary[name])])) }
+}
+
+const isOfContent = ([database]: CardRef) => database === SourceCode.content
 
 const keyOf = (card: CardRef) => card.join()
 
