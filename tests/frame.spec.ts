@@ -1,4 +1,4 @@
-import { expect, type Page, test } from '@playwright/test'
+import { expect, type Page, type Route, test } from '@playwright/test'
 import app from '../package.json' with { type: 'json' }
 import { answerAll, answerRight, goOffline, setBuildTime } from './app'
 
@@ -105,17 +105,34 @@ test('a game that ended before its result could load still leads there @oldest',
   await expect(page.getByRole('heading', { name: 'Practice result' })).toBeVisible()
 })
 
-test('a start that fails says why, and can be tried again', async ({ page }) => {
+/** Makes sure that the databases are needed before anything is shown, which isn't so on a new device. */
+async function visitBefore(page: Page) {
   await page.goto('/licences.md')
-  // This isn't a new device, so the databases are needed before anything is shown.
   await page.evaluate(async () => {
     await (await navigator.storage.getDirectory()).getDirectoryHandle('before', { create: true })
   })
+}
+
+test('a start that fails says why, and can be tried again', async ({ page }) => {
+  await visitBefore(page)
   await page.route('**/*.wasm', route => route.abort())
   await page.goto('/')
   await expect(page.getByText('The app could not start.')).toBeVisible()
   await page.unroute('**/*.wasm')
   await page.getByRole('button', { name: 'Try Again' }).click()
+  await expect(menuButton(page)).toBeVisible()
+})
+
+test('a start that takes too long says so, and still leads to the app', async ({ page }) => {
+  await visitBefore(page)
+  await page.clock.install()
+  const asked = new Promise<Route>(resolve => page.route('**/*.wasm', resolve))
+  await page.goto('/')
+  const engine = await asked
+  await page.clock.fastForward(20_000)
+  await expect(page.getByText('The app could not start.')).toBeVisible()
+  await engine.continue()
+  await expect(page.locator('#cover')).toHaveCount(0)
   await expect(menuButton(page)).toBeVisible()
 })
 

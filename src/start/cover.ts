@@ -4,6 +4,7 @@ import { StorageError } from '../storage/connection'
 import '../widgets/controls/button'
 
 const element = document.querySelector<HTMLElement>('#cover')!
+const title = element.querySelector('h1')!
 const progress = element.querySelector('progress')!
 
 // The link is for the case that the script doesn't load.
@@ -12,7 +13,7 @@ element.querySelector('a')!.remove()
 /** Covers the page until the first screen is shown. */
 export const cover = {
   greet() {
-    element.querySelector('h1')!.textContent = text('welcomeTo', EditionConfig.appName)
+    title.textContent = text('welcomeTo', EditionConfig.appName)
     progress.ariaLabel = text('loading')
   },
 
@@ -20,7 +21,8 @@ export const cover = {
   showFailure(error: unknown) {
     element.classList.remove('leaving')
     document.body.append(element)
-    progress.remove()
+    // Also removes the message of an earlier failure.
+    while (title.nextSibling) title.nextSibling.remove()
     const problem = error instanceof StorageError ? error.problem : undefined
     const retry = make('app-button', text('tryAgain'))
     retry.addEventListener('click', () => location.reload())

@@ -28,7 +28,6 @@ import { lastHome } from '../screens/home/last-home'
 import { isNewDevice } from '../storage/new-device'
 import { cover } from './cover'
 import { installPanels } from './panels'
-import { withPatience } from './patience'
 import { routes } from './routes'
 import { listenToShell, openParked } from './shell'
 import { speaker } from './speaker'
@@ -50,9 +49,15 @@ followCountry()
 void start()
 
 async function start() {
+  // A slow device may still start after this, and then the cover leaves.
+  const patience = setTimeout(
+    () => showFailure(new Error(`No answer for ${patienceMs / 1000} s`)),
+    patienceMs,
+  )
   try {
-    const { complete, isFull, isTemporary, loadWords } = await withPatience(patienceMs, prepare())
+    const { complete, isFull, isTemporary, loadWords } = await prepare()
     await openFirstScreen()
+    clearTimeout(patience)
     if (isFull()) void ui.ask({ text: text('storageFull'), buttons: [text('ok')] })
     const name = await lostLogin()
     if (name) void offerLostLogin(name).catch(console.warn)
@@ -71,10 +76,15 @@ async function start() {
     void import('./unsent').then(part => part.sendUnsentWhenOnline(forever)).catch(console.warn)
     await loadWords().catch(console.warn)
   } catch (error) {
-    console.error(error)
-    lastHome.release()
-    cover.showFailure(error)
+    clearTimeout(patience)
+    showFailure(error)
   }
+}
+
+function showFailure(error: unknown) {
+  console.error(error)
+  lastHome.release()
+  cover.showFailure(error)
 }
 
 /** Most learners start a game next, and on a first visit the network may go before the rest is stored. */
@@ -137,7 +147,7 @@ async function openFirstScreen() {
   const shown = stage.show({ name: 'home', rootTopicId })
   // Waits for the screen itself, but not longer than this for its data.
   await Promise.race([shown, pause(3000)])
-  if (!stage.current) await withPatience(patienceMs, shown)
+  if (!stage.current) await shown
   cover.leave()
   if (!network.isOnline) ui.toast(text('offlineMode'))
   // The service may have answered before there were any panels.
