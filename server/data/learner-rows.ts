@@ -63,14 +63,9 @@ export class LearnerRows {
     const conditions = narrowing.map(([column]) => ` AND ${column} = ?`).join('')
     const values = narrowing.map(([, id]) => id!)
     const isAsked = `userId = ? AND mark > ?${conditions}`
-    const part = `${isAsked} ORDER BY mark LIMIT ${partLength}`
-    const found = await table.select(part, own, since, ...values)
-    if (found.length < partLength) return found
-    const sql = `SELECT max(mark) AS mark FROM (SELECT mark FROM ${table.name} WHERE ${part}) AS part`
-    const { mark } = (await this.store.first<{ mark: number }>(sql, own, since, ...values))!
-    if (caller.mark !== undefined) caller.mark = Math.min(caller.mark, mark)
-    // All with the last mark, since they were written together.
-    return table.select(`${isAsked} AND mark <= ?`, own, since, ...values, mark)
+    const { records, mark } = await table.selectPart(partLength, isAsked, own, since, ...values)
+    if (mark !== undefined && caller.mark !== undefined) caller.mark = Math.min(caller.mark, mark)
+    return records
   }
 
   /** Saves the caller's records of one kind. */

@@ -17,7 +17,7 @@ const isPublishedCard = `EXISTS (
   SELECT 1 FROM Published JOIN Topic ON Topic.id = topicId
   WHERE topicId = Card.parentId AND Topic.userId = Card.userId
 )`
-/** Far more than a topic has; the app always asks for all. */
+/** More than most topics have. The app always asks for all, and gets the cards of longer ones in parts. */
 const mostCards = 10_000
 
 /** Reads topics, from the content and from learners. */
@@ -151,9 +151,13 @@ export const cards = defineMethods({
     callers: everyone,
     maxPageLength: mostCards,
     run: (caller, { parentIds, since, limit }, context) =>
-      mapOf(parentIds, async id =>
-        (await findCards(caller, since.get(id), ['parentId = ?', id], context)).slice(0, limit),
-      ),
+      mapOf(parentIds, async id => {
+        const isAsked: Condition = ['parentId = ?', id]
+        const { found, mark } = await findCardPart(caller, since.get(id), isAsked, context, limit)
+        // The reply is complete up to the earliest of these marks.
+        if (mark !== undefined) caller.mark = Math.min(caller.mark ?? mark, mark)
+        return found
+      }),
   },
   getSpecificCardsById: {
     way: 'read',
@@ -202,7 +206,10 @@ export const cards = defineMethods({
   },
 })
 
-/** What the caller may see of a condition's rows, from the content and from learners. */
+/**
+ * What the caller may see of a condition's rows, from the content and from learners. With a `mark`, there may be more
+ * learners' rows after it.
+ */
 async function find<T extends object>(
   caller: Caller,
   made: RecordTable<T>,
@@ -210,6 +217,7 @@ async function find<T extends object>(
   since: number | undefined,
   [condition, ...values]: Condition,
   { content }: ServiceContext,
+  most = mostCards,
 ) {
   const time = since ?? -1
   const fromContent = content.select(
@@ -218,14 +226,15 @@ async function find<T extends object>(
     time,
     ...values,
   )
-  const fromLearners = await made.select(
+  const { records, mark } = await made.selectPart(
+    most,
     `mark > ? AND (userId = ? OR ? = 1 OR ${published}) AND ${condition}`,
     time,
     caller.account?.id,
     Number(caller.isAdmin),
     ...values,
   )
-  return [...fromContent, ...fromLearners]
+  return { found: [...fromContent, ...records], mark }
 }
 
 const findTopics = async (
@@ -235,16 +244,20 @@ const findTopics = async (
   context: ServiceContext,
 ) =>
   withLists(
-    await find(caller, context.tables.topics, isPublished, since, condition, context),
+    (await find(caller, context.tables.topics, isPublished, since, condition, context)).found,
     context,
   )
 
-const findCards = (
+const findCardPart = (
   caller: Caller,
   since: number | undefined,
   condition: Condition,
   context: ServiceContext,
-): Promise<Card[]> => find(caller, context.tables.cards, isPublishedCard, since, condition, context)
+  most?: number,
+) => find(caller, context.tables.cards, isPublishedCard, since, condition, context, most)
+
+const findCards = async (...asked: Parameters<typeof findCardPart>): Promise<Card[]> =>
+  (await findCardPart(...asked)).found
 
 const changedTopics = (
   caller: Caller,

@@ -1,6 +1,6 @@
 import type { Field } from '../../shared/records/fields'
 import { storedFields } from '../../shared/records/json'
-import { type RecordType, simpleName, unsentFields } from '../../shared/records/record'
+import { keyOf, type RecordType, simpleName, unsentFields } from '../../shared/records/record'
 import { columnNames, defaultOf, fromRow, toRow, type Value } from '../../shared/records/row'
 import { Refused } from '../basics/refused'
 import { inTurns } from '../basics/turns'
@@ -13,6 +13,7 @@ const longest = 2 * 1024 * 1024
 
 /** More than learners have of anything, and little enough to be sent without keeping others waiting. */
 const mostRead = 10_000
+const all = Number.MAX_SAFE_INTEGER
 
 /** Times and counts are compared as numbers. */
 const affinity = ({ kind, isId }: Field) =>
@@ -85,6 +86,24 @@ export class RecordTable<T extends object> {
     const limit = condition.includes(' LIMIT ') ? '' : ` LIMIT ${mostRead}`
     const rows = await this.store.lists(this.selection + condition + limit, ...values)
     return inTurns(this.records(rows), this.store.begun)
+  }
+
+  /**
+   * The rows with the earliest marks. If there may be more, `mark` is the last one's, from which devices ask on. All
+   * rows with that mark are among these, since they were written together.
+   */
+  async selectPart(
+    length: number,
+    ...[condition, ...values]: Condition
+  ): Promise<{ records: T[]; mark?: number }> {
+    const part = `${condition} ORDER BY mark LIMIT ${length}`
+    const records = await this.select(part, ...values)
+    if (records.length < length) return { records }
+    const sql = `SELECT max(mark) AS mark FROM (SELECT mark FROM ${this.name} WHERE ${part}) AS part`
+    const { mark } = (await this.store.first<{ mark: number }>(sql, ...values))!
+    const last = await this.select(`${condition} AND mark = ? LIMIT ${all}`, ...values, mark)
+    const keyed = [...records, ...last].map(record => [keyOf(this.type, record), record] as const)
+    return { records: [...new Map(keyed).values()], mark }
   }
 
   private *records(rows: readonly Value[][]) {

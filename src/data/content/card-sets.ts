@@ -5,6 +5,7 @@ import { unpackCard } from '../../../shared/learning/card-texts'
 import { importSourceName } from '../../../shared/learning/settings'
 import { type Card, Topic } from '../../../shared/records'
 import { SourceCode, Status, TopicStatus } from '../../../shared/records/codes'
+import { partLength } from '../../../shared/wire/wire'
 import { appId } from '../../core/edition'
 import { userId } from '../../core/session'
 import { ask, call, callForReply } from '../../remote'
@@ -63,6 +64,8 @@ export async function importCardSet(set: Topic, source: number, search: string):
   if (!stored) throw new Error('The set has no cards')
   await ownCards.accept(stored.cards)
   await ownTopics.accept([stored], reply)
+  // Of a very large set, this was only the first part.
+  if (stored.cards.length >= partLength) void learner().synchronise()
   return { ...stored, database: SourceCode.own }
 }
 

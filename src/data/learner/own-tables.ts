@@ -4,12 +4,16 @@ import { languagesOf, languageTag } from '../../../shared/learning/own-cards'
 import { Card, Topic } from '../../../shared/records'
 import { Status, TopicStatus } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
+import { mostIds, partLength } from '../../../shared/wire/wire'
 import type { Reply } from '../../remote'
 import { among, type Database } from '../../storage/store'
 import type { Merging, SyncedTableOptions } from '../sync/exchange'
 import { newestWins } from '../sync/newest-wins'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
+
+/** Few enough new topics that one reply can have all their cards. */
+const mostNew = 500
 
 /** Of these ids, those of own cards that aren't deleted. */
 export async function ownCardsAmong(database: Database, ids: readonly Id[]): Promise<Set<Id>> {
@@ -94,11 +98,22 @@ export class OwnCardTable extends OwnTable<Card> {
    */
   fetchOf(sinceOf: ReadonlyMap<Id, number>): Promise<boolean> {
     return this.exchange.alone(async () => {
-      if (!sinceOf.size) return false
-      const parentIds = [...sinceOf.keys()]
-      const asked = { parentIds, since: new Map(sinceOf), limit: -1 }
-      const { result } = await this.owner.ask('getCardsOfParents', asked)
-      return this.exchange.take({ result: [...result.values()].flat() })
+      const left = new Map(sinceOf)
+      let hasNews = false
+      while (left.size) {
+        const most = [...left.values()].includes(-1) ? mostNew : mostIds
+        const since = new Map([...left].slice(0, most))
+        const asked = { parentIds: [...since.keys()], since, limit: -1 }
+        const { mark, result } = await this.owner.ask('getCardsOfParents', asked)
+        hasNews = (await this.exchange.take({ result: [...result.values()].flat() })) || hasNews
+        for (const id of since.keys()) {
+          // With a mark, the reply has only the first part of very many cards.
+          const hasMore = mark !== undefined && (result.get(id)?.length ?? 0) >= partLength
+          if (hasMore) left.set(id, mark)
+          else left.delete(id)
+        }
+      }
+      return hasNews
     })
   }
 }
@@ -120,15 +135,21 @@ export class OwnTopicTable extends OwnTable<Topic> {
   /** Fetches the changed cards of all topics, since a changed card doesn't mark its topic as changed. */
   private async pull(): Promise<boolean> {
     const { ask, userId } = this.owner
-    const since = await this.here.knownMark()
     const parentId = AppConstants.myDataRootId
-    const reply = await ask('getTopics', { ownerId: userId, parentId, since })
-    const sinceOf = new Map((await this.load()).map(({ id }): [Id, number] => [id!, since]))
-    for (const { id } of reply.result) if (!sinceOf.has(id!)) sinceOf.set(id!, -1)
-    const hasNewCards = await this.cards.fetchOf(sinceOf)
-    const hasNewTopics = await this.exchange.take({ ...reply, since })
+    let hasNews = false
+    for (let hasMore = true; hasMore; ) {
+      const since = await this.here.knownMark()
+      const reply = await ask('getTopics', { ownerId: userId, parentId, since })
+      const { mark = since, result } = reply
+      const sinceOf = new Map((await this.load()).map(({ id }): [Id, number] => [id!, since]))
+      for (const { id } of result) if (!sinceOf.has(id!)) sinceOf.set(id!, -1)
+      const hasNewCards = await this.cards.fetchOf(sinceOf)
+      const hasNewTopics = await this.exchange.take({ ...reply, since })
+      hasNews ||= hasNewTopics || hasNewCards
+      hasMore = result.length >= partLength && mark > since
+    }
     await this.spreadLanguages()
-    return hasNewTopics || hasNewCards
+    return hasNews
   }
 
   /** Cards that were corrected elsewhere may still have the languages from before their topic's change. */

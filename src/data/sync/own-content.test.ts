@@ -1,6 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { Card, type Topic } from '../../../shared/records'
-import { SourceCode } from '../../../shared/records/codes'
+import { openStore } from '../../../server/store/open-store'
+import { createTables } from '../../../server/store/tables'
+import { AppConstants } from '../../../shared/basics/constants'
+import { newOwnId } from '../../../shared/basics/own-ids'
+import { Card, Topic } from '../../../shared/records'
+import { SourceCode, TopicType } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { seeded } from '../../games/testing/fixtures'
 import { form, openDevice } from '../testing/device'
@@ -9,7 +13,7 @@ import { useRestorableService } from '../testing/restorable-service'
 /** Each device loads the whole app, which is slow when many tests run at once. */
 vi.setConfig({ testTimeout: 600_000 })
 
-const { address, backUp, restore } = useRestorableService()
+const { address, backUp, database, restore } = useRestorableService()
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
 
 type Device = Awaited<ReturnType<typeof openDevice>>
@@ -187,3 +191,36 @@ test(`each topic and card ends as it was last changed, on all devices (SEED=${se
   expect(await lookAtCards(newDevice)).toEqual(expectedCards)
   vi.useRealTimers()
 })
+
+test('thousands of topics arrive on a new device, also with a topic of very many cards', async () => {
+  const phone = await openDevice(address())
+  phone.goOnline(true)
+  await phone.signUp(form)
+  await phone.learner().synchronise()
+  await phone.rest()
+  const { userId } = phone.learner().owner
+  const own = { userId, parentId: AppConstants.myDataRootId }
+  const topics = many(5500).map(id => Topic.create({ ...own, id, type: TopicType.own, status: 1 }))
+  const cards = many(10_500).map(id => Card.create({ userId, id, parentId: topics[0]!.id }))
+  const last = Card.create({ userId, id: newOwnId(), parentId: topics.at(-1)!.id })
+  const store = openStore(database())
+  const tables = await createTables(store)
+  for (let start = 0; start < cards.length; start += 500) {
+    await store.write(async () => {
+      const mark = await store.nextMark(userId)
+      await tables.topics.save(topics.slice(start, start + 500), mark)
+      await tables.cards.save([...cards.slice(start, start + 500), last], mark)
+    })
+  }
+  await store.close()
+
+  const tablet = await openDevice(address())
+  tablet.goOnline(true)
+  await tablet.signIn(form.account, form.password)
+  await tablet.learner().synchronise()
+  const { ownCards, ownTopics } = tablet.learner()
+  expect(await ownTopics.load()).toHaveLength(topics.length)
+  expect(await ownCards.load()).toHaveLength(cards.length + 1)
+})
+
+const many = (length: number) => Array.from({ length }, newOwnId)
