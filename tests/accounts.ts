@@ -2,7 +2,7 @@ import { type Browser, expect, type Page } from '@playwright/test'
 import { Device } from '../server/testing/device'
 import { UserInfo } from '../shared/records'
 import { passwordValue } from '../shared/wire/password'
-import { button, open, serviceAddress, waitOutDoubleTap } from './app'
+import { button, open, serviceAddress, toast, waitOutDoubleTap } from './app'
 
 export async function openMenu(page: Page, entry: string) {
   // The button is where "Back" was.
@@ -26,14 +26,21 @@ export async function register(page: Page, account: string, name = account) {
   }
   // The button may be where the first one was.
   await waitOutDoubleTap(page)
+  const greeting = toast(page, `Hello ${name}`)
   await button(page, 'Register').tap()
-  await expect(page.getByText(`Hello ${name}`)).toBeVisible()
+  await greeting
   await expect(page.locator('app-login')).toHaveCount(0)
 }
 
 export async function signUp(page: Page, account: string, name?: string) {
   await openMenu(page, 'Login')
   await register(page, account, name)
+}
+
+export async function logOut(page: Page) {
+  const farewell = toast(page, 'You have successfully been logged out!')
+  await openMenu(page, 'Logout')
+  await farewell
 }
 
 /** Opens the app for a new learner in a separate browser context. */
@@ -52,8 +59,9 @@ export async function newLearner(browser: Browser, account: string, name?: strin
 export async function signIn(page: Page, account: string, password = 'secret1') {
   await page.getByRole('textbox', { name: 'Account' }).fill(account)
   await page.getByRole('textbox', { name: 'Password' }).fill(password)
+  const greeting = toast(page, 'Hello ')
   await button(page, 'Login').last().tap()
-  await expect(page.getByText(/^Hello /)).toBeVisible()
+  await greeting
   await expect(page.locator('app-login')).toHaveCount(0)
 }
 

@@ -94,6 +94,19 @@ export async function goOffline(page: Page) {
   await page.context().setOffline(true)
 }
 
+/**
+ * Waits for a message that is shown only for a moment. A busy machine may be too late to ask for it, so the page itself
+ * looks at each frame. Call this before the action that leads to the message.
+ */
+export const toast = (page: Page, message: string) =>
+  page.waitForFunction(message => {
+    // In older browsers, a dialog may contain it.
+    const panels = [...document.body.children].flatMap(({ shadowRoot }) => shadowRoot ?? [])
+    return [document, ...panels].some(root =>
+      root.querySelector('app-toasts')?.shadowRoot?.textContent?.includes(message),
+    )
+  }, message)
+
 export const heading = (page: Page, name: string) =>
   page.getByRole('heading', { name, exact: true })
 

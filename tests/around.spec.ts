@@ -17,6 +17,7 @@ import {
   tapInFeedback,
   tapInTab,
   test,
+  toast,
 } from './app'
 import { startLine } from './line'
 
@@ -101,12 +102,14 @@ test('a report stays in its form until the service has it', async ({ page }) => 
   await page.getByLabel('Description').fill('On the map')
 
   await page.context().setOffline(true)
+  const refusal = toast(page, 'You are in off-line mode')
   await button(page, 'Send').tap()
-  await expect(page.getByText('You are in off-line mode')).toBeVisible()
+  await refusal
   await expect(page.getByLabel('Title')).toHaveValue('A blot')
   await page.context().setOffline(false)
+  const thanks = toast(page, 'You have successfully submitted. Thank you!')
   await button(page, 'Send').tap()
-  await expect(page.getByText('You have successfully submitted. Thank you!')).toBeVisible()
+  await thanks
   await expect(button(page, 'Continue')).toBeVisible()
 })
 
@@ -213,8 +216,9 @@ test('the dictionary asks for the learner’s language, and the game goes on in 
   await button(page, 'Dictionary').tap()
   const picker = page.locator('app-language-picker')
   await expect(picker).toContainText('Select your native language to use Dictionary')
+  const refusal = toast(page, 'The dictionary does not support this language yet')
   await button(page, 'Save').tap()
-  await expect(page.getByText('The dictionary does not support this language yet')).toBeVisible()
+  await refusal
 
   const question = page.locator('app-question')
   const before = await question.innerText()

@@ -10,6 +10,7 @@ import {
   open,
   serviceAddress,
   test,
+  toast,
   waitOutDoubleTap,
 } from './app'
 import { startLine } from './line'
@@ -96,7 +97,7 @@ test('a challenge that was rejected on another device is not won on this one', a
     const { id = '', gameId } = couple!
     return () => other.call('deleteChallengeInfo', { id, gameId })
   }
-  const message = page.getByText('This challenge no longer exists')
+  const message = () => toast(page, 'This challenge no longer exists')
   /** Waits for the panel's own question about the challenge, so that the next one is asked by "Play". */
   const openChallenge = async () => {
     const renewed = page.waitForResponse(response =>
@@ -117,8 +118,9 @@ test('a challenge that was rejected on another device is not won on this one', a
   await button(page, 'Challenge').tap()
   await openChallenge()
   await reject()
+  let refusal = message()
   await button(page, 'Play').tap()
-  await expect(message).toBeVisible()
+  await refusal
   await expect(page.locator('app-challenges app-person')).toHaveCount(0)
 
   reject = await sendChallenge()
@@ -133,8 +135,9 @@ test('a challenge that was rejected on another device is not won on this one', a
   await button(page, 'Play').tap()
   await expect(heading(page, '1/1')).toBeVisible()
   await reject()
+  refusal = message()
   await button(page, 'yes').tap()
-  await expect(message).toBeVisible()
+  await refusal
   await expect(heading(page, 'You win')).toBeHidden()
 })
 

@@ -3,7 +3,7 @@ import { type BrowserContext, chromium, expect, type Page } from '@playwright/te
 import { appId, Device } from '../server/testing/device'
 import { UserSetting } from '../shared/records'
 import { passwordValue } from '../shared/wire/password'
-import { openMenu, signIn, signUp } from './accounts'
+import { logOut, openMenu, signIn, signUp } from './accounts'
 import { answerRight, button, leaveGame, open, serviceAddress, test } from './app'
 
 /** Ends all processes of a browser at once, so that it can't store anything more. */
@@ -179,10 +179,8 @@ test('a full device opens, says so, sends what waits, and lets people log out', 
   await openness(page).uncheck()
   await expect.poll(settings).toMatchObject({ privacy: 0 })
   await button(page, 'Back').tap()
-  await openMenu(page, 'Logout')
-  const question = page.getByText('still only on this device')
-  await expect(page.getByText('successfully been logged out').or(question)).toBeVisible()
-  await expect(question).toHaveCount(0)
+  // There is nothing left that only this device has, so it doesn't ask.
+  await logOut(page)
   await open(page)
   await button(page, 'Ok').tap()
   await openMenu(page, 'Login')

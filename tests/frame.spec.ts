@@ -1,6 +1,6 @@
 import { expect, type Page, type Route, test } from '@playwright/test'
 import app from '../package.json' with { type: 'json' }
-import { answerAll, answerRight, goOffline, setBuildTime } from './app'
+import { answerAll, answerRight, goOffline, setBuildTime, toast } from './app'
 
 const menuButton = (page: Page) => page.getByRole('button', { name: 'Menu' })
 
@@ -27,14 +27,16 @@ test('a later visit starts without a network, and nothing comes from elsewhere',
   })
   await openApp(page)
   await goOffline(page)
+  const warning = toast(page, 'You are in off-line mode')
   await openApp(page)
-  await expect(page.getByText('You are in off-line mode')).toBeVisible()
+  await warning
   expect(elsewhere).toEqual([])
   expect(refused).toEqual([])
 })
 
 test('back closes the menu first, and leaves the app only when pressed twice', async ({ page }) => {
   await page.goto('about:blank')
+  await page.clock.install()
   await openApp(page)
   await menuButton(page).click()
   const menu = page.getByRole('dialog', { name: 'Menu' })
@@ -43,6 +45,8 @@ test('back closes the menu first, and leaves the app only when pressed twice', a
   await page.goBack()
   await expect(menu).toBeHidden()
   await expect(menuButton(page)).toBeFocused()
+  // The second press must come within three seconds.
+  await page.clock.pauseAt(Date.now() + 60_000)
   await page.goBack()
   await expect(page.getByText('Tap back again to exit')).toBeVisible()
   await expect(menuButton(page)).toBeVisible()
@@ -74,8 +78,9 @@ test('a first visit that is cut off says so, and goes on when the network is bac
 }) => {
   await page.route(/\.(wasm|sqlite)/, route => route.abort())
   const lastPart = page.waitForResponse(/result-activity/)
+  const warning = toast(page, 'The app isn’t complete yet.')
   await openApp(page)
-  await expect(page.getByText('The app isn’t complete yet.')).toBeVisible()
+  await warning
   // Also waits for the modules that it imports.
   await page.evaluate(async address => void (await import(address)), (await lastPart).url())
   await context.setOffline(true)
@@ -98,8 +103,9 @@ test('a game that ended before its result could load still leads there @oldest',
   await page.getByRole('button', { name: /^Start/ }).click()
   await answerRight(page)
   await page.getByRole('button', { name: 'Back' }).click()
+  const warning = toast(page, 'You are in off-line mode')
   await page.getByRole('button', { name: 'Ok', exact: true }).click()
-  await expect(page.getByText('You are in off-line mode')).toBeVisible()
+  await warning
   await page.unroute(/result-activity/)
   await page.getByRole('button', { name: 'Continue' }).click()
   await expect(page.getByRole('heading', { name: 'Practice result' })).toBeVisible()

@@ -1,6 +1,6 @@
 import { expect } from '@playwright/test'
 import { openMenu } from './accounts'
-import { answerAll, button, goOffline, heading, open, tapInTab, test } from './app'
+import { answerAll, button, goOffline, heading, open, tapInTab, test, toast } from './app'
 
 const days = 24 * 3_600_000
 
@@ -9,8 +9,9 @@ test('without a network a learner reads, practises and studies, and finds all of
 }) => {
   test.slow()
   await goOffline(page)
+  const warning = toast(page, 'You are in off-line mode')
   await open(page)
-  await expect(page.getByText('You are in off-line mode')).toBeVisible()
+  await warning
   const tabs = page.getByRole('tab')
   await expect(tabs).toHaveText(['Practice', 'Cards', 'English', 'Vocabulary', 'My Data'])
 

@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test'
-import { openMenu } from './accounts'
+import { logOut, openMenu } from './accounts'
 import {
   answerRight,
   answerWrong,
@@ -11,6 +11,7 @@ import {
   tapInFeedback,
   tapInTab,
   test,
+  toast,
 } from './app'
 
 async function openTopic(page: Page) {
@@ -67,8 +68,9 @@ test('a question comes up for review when its days are over', async ({ page }) =
   await button(page, 'Calendar settings').tap()
   const days = page.getByRole('spinbutton')
   await days.nth(1).fill('1')
+  const refusal = toast(page, 'should be in increasing order')
   await button(page, 'Save').tap()
-  await expect(page.getByText('should be in increasing order')).toBeVisible()
+  await refusal
   await days.nth(1).fill('2')
   await button(page, 'Save').tap()
   await expect(button(page, 'Save')).toBeHidden()
@@ -102,8 +104,9 @@ test('statistics count the answers, and lead to a practice of the wrong ones', a
     await openMenu(page, 'Statistics')
   }
   await openStatistics()
+  const refusal = toast(page, 'No data')
   await button(page, /^Incorrect answers/).tap()
-  await expect(page.getByText('No data')).toBeVisible()
+  await refusal
   await button(page, 'Back').tap()
 
   await beginSingles(page)
@@ -171,12 +174,11 @@ test('a guest makes an account, leaves it and comes back to it', async ({ page }
   await expect(page.getByText('Please enter your email address')).toBeVisible()
   await expect(page.getByLabel('Email (required)')).toBeFocused()
   await fill('Email (required)', 'minh@example.org')
+  let greeting = toast(page, 'Hello Minh Anh')
   await button(page, 'Register').tap()
-  await expect(page.getByText('Hello Minh Anh')).toBeVisible()
+  await greeting
 
-  await openMenu(page, 'Logout')
-  await expect(page.getByText('You have successfully been logged out!')).toBeVisible()
-
+  await logOut(page)
   await openLogin()
   await fill('Account', 'Minh-Anh')
   await fill('Password', 'secret2')
@@ -185,8 +187,9 @@ test('a guest makes an account, leaves it and comes back to it', async ({ page }
   await expect(password).toHaveAccessibleDescription('Wrong password')
   await expect(password).toBeFocused()
   await fill('Password', 'secret1')
+  greeting = toast(page, 'Hello Minh Anh')
   await button(page, 'Login').tap()
-  await expect(page.getByText('Hello Minh Anh')).toBeVisible()
+  await greeting
   await expect(page.locator('app-login')).toHaveCount(0)
   await openTopic(page)
   await expect(button(page, /^1\s*Bookmarks/)).toBeVisible()

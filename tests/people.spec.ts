@@ -5,7 +5,7 @@ import { appId } from '../server/testing/device'
 import { startSocialNetwork } from '../server/testing/social-network'
 import { Card, Discussion } from '../shared/records'
 import { TalkType } from '../shared/records/codes'
-import { newDevice, newLearner, openMenu, register, signIn } from './accounts'
+import { logOut, newDevice, newLearner, openMenu, register, signIn } from './accounts'
 import {
   button,
   choosePicture,
@@ -15,6 +15,7 @@ import {
   serviceAddress,
   tapInTab,
   test,
+  toast,
 } from './app'
 import { startLine } from './line'
 
@@ -100,8 +101,7 @@ test('two learners find each other, chat, and talk about a question', async ({ b
   for (const page of [ann, bob]) await open(page)
   await openMenu(ann, 'Friend activities')
   await friend.tap()
-  await openMenu(bob, 'Logout')
-  await expect(bob.getByText('You have successfully been logged out!')).toBeVisible()
+  await logOut(bob)
   await expect(ann.locator('app-person-panel').getByText('Last here')).toBeVisible()
 })
 
@@ -222,8 +222,7 @@ test('what was typed goes on with its learner, and nobody else gets it', async (
   await send.tap()
   await expect(field).toHaveValue('')
   await button(page, 'Back').last().tap()
-  await openMenu(page, 'Logout')
-  await expect(page.getByText('You have successfully been logged out!')).toBeVisible()
+  await logOut(page)
   await openMenu(page, 'Discussion')
   await expect(message(page, 'From a guest')).toBeVisible()
   await expect(field).toHaveValue('')
@@ -336,8 +335,9 @@ test('a learner signs in with the social network', async ({ page }) => {
   await page.goto(server.address)
   await expect(page.locator('#cover')).toHaveCount(0)
   await openMenu(page, 'Login')
+  const greeting = toast(page, 'Hello Ann Smith')
   await button(page, 'LOGIN WITH FACEBOOK').tap()
-  await expect(page.getByText('Hello Ann Smith')).toBeVisible()
+  await greeting
   await expect(page.locator('app-login')).toHaveCount(0)
   await server.close()
   await network.close()

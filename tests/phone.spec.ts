@@ -4,7 +4,7 @@ import { Device } from '../server/testing/device'
 import { startSocialNetwork } from '../server/testing/social-network'
 import type { Card } from '../shared/records'
 import { openMenu, signUp } from './accounts'
-import { button, open, test } from './app'
+import { button, open, test, toast } from './app'
 import { enterShell } from './shell'
 
 test('the app starts in a phone’s shell, with the advertisements that the service knows, and opens links to questions', async ({
@@ -58,8 +58,9 @@ test('a learner signs in with the social network in the phone’s browser, which
   const link = await browser.getByRole('link', { name: 'VEK' }).getAttribute('href')
   expect(link).toMatch(/^com\.tavrin\.vek:\/\/back\?/)
   await shell.tell('App', 'appUrlOpen', { url: link!.replace(/state=[^&]*/, 'state=other') })
+  const greeting = toast(page, 'Hello Ann Smith')
   await shell.tell('App', 'appUrlOpen', { url: link! })
-  await expect(page.getByText('Hello Ann Smith')).toBeVisible()
+  await greeting
   await shell.call('Browser', 'close')
   await server.close()
   await network.close()
