@@ -1,6 +1,15 @@
 import { expect, type Page } from '@playwright/test'
 import { en } from '../shared/texts/en'
-import { answerAll, button, choosePicture, heading, open, tapFirstWord, test } from './app'
+import {
+  answerAll,
+  button,
+  choosePicture,
+  heading,
+  open,
+  tapFirstWord,
+  tapInTab,
+  test,
+} from './app'
 
 const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true })
 
@@ -23,6 +32,14 @@ async function signUp(page: Page) {
 async function addPicture(page: Page, position: number) {
   await page.locator('app-side-editor').nth(position).getByRole('button', { name: 'Picture' }).tap()
   await choosePicture(page)
+}
+
+/** Taps "Back" before anything can be saved. */
+async function saveAndLeave(page: Page) {
+  const back = await button(page, 'Back').last().elementHandle()
+  await button(page, 'Save').evaluate((save, back) => {
+    for (const tapped of [save, back]) (tapped as HTMLElement).click()
+  }, back)
 }
 
 /** The widths of the loaded pictures. A missing picture has none. */
@@ -66,7 +83,7 @@ test('a card gets pictures and wrong answers, is corrected and deleted', async (
   await button(page, 'Edit').last().tap()
   await expect(page.getByLabel('Wrong answer 1')).toHaveValue('Japan')
   await page.getByLabel('Question').fill('Whose flag is it?')
-  await button(page, 'Save').tap()
+  await saveAndLeave(page)
   await expect(page.locator('app-question-row')).toHaveText([/Whose flag is it\?/])
   await page.locator('app-question-row').tap()
   await expect(page.locator('app-question-preview img')).toHaveCount(2)
@@ -86,6 +103,25 @@ test('a card gets pictures and wrong answers, is corrected and deleted', async (
   await button(page, 'Delete').last().tap()
   await expect(button(page, /^Flags/)).toHaveCount(0)
   await expect(tab(page, 'My Data')).toBeVisible()
+})
+
+test('a card that was saved just before the app was closed is there once', async ({ page }) => {
+  await signUp(page)
+  await button(page, 'Create a new topic').tap()
+  await page.getByLabel('Name of the topic').fill('Capitals')
+  await page.keyboard.press('Enter')
+  await button(page, 'Add card').last().tap()
+  await page.getByLabel('Question', { exact: true }).fill('Palau')
+  await page.getByLabel('Answer', { exact: true }).fill('Ngerulmud')
+  // The message that the card is saved comes before the form is emptied on the device.
+  await page.evaluate(() => Object.assign(document, { ariaNotify: () => location.reload() }))
+  const reloaded = page.waitForEvent('load')
+  await button(page, 'Save').tap()
+  await reloaded
+  await tapInTab(button(page, 'See all').last())
+  await expect(page.locator('app-question-row')).toHaveText([/Palau/])
+  await button(page, 'Add card').last().tap()
+  await expect(page.getByLabel('Question', { exact: true })).toHaveValue('')
 })
 
 test('a topic that was deleted after its game is offered nowhere', async ({ page }) => {

@@ -1,5 +1,6 @@
 import { Card, type Topic } from '../records'
 import { LanguageId } from '../records/codes'
+import type { Id } from '../records/fields'
 import { toMarkup } from './card-texts'
 
 /** The text, picture and sound that the learner entered for one side of a card. */
@@ -11,6 +12,8 @@ export interface DraftSide {
 
 /** A card while the learner is editing it. */
 export interface CardDraft {
+  /** Of a new card: the one that it gets. */
+  readonly id?: Id
   readonly front: DraftSide
   readonly back: DraftSide
   readonly wrong: readonly DraftSide[]

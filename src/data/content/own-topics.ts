@@ -31,11 +31,11 @@ export async function createOwnTopic(
 }
 
 /** Adds a card at the end of one of the learner's topics. */
-export async function addOwnCard(topic: Topic, card: Card): Promise<Card> {
+export async function addOwnCard(topic: Topic, card: Card, id = newOwnId()): Promise<Card> {
   const { owner } = learner()
   const own = Card.copy(card, {
     ...languagesOf(topic, card),
-    id: newOwnId(),
+    id,
     parentId: topic.id,
     userId: owner.userId,
     // Counted before the card is stored, so that the next one comes after it.
@@ -51,6 +51,10 @@ export async function addOwnCard(topic: Topic, card: Card): Promise<Card> {
   topic.childIds = [topic.id!]
   return { ...own, database: SourceCode.own }
 }
+
+/** Whether this is the id of one of the learner's cards. */
+export const isOwnCard = async (id?: Id): Promise<boolean> =>
+  id !== undefined && (await learner().ownCards.load('id = ?', [id])).length > 0
 
 /** Saves a card. If its topic was deleted on another device meanwhile, it comes back with the card. */
 export async function saveOwnCard(topic: Topic, card: Card): Promise<void> {

@@ -1,5 +1,6 @@
 import { css, html, type PropertyValues } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
+import { newOwnId } from '../../../shared/basics/own-ids'
 import {
   type CardDraft,
   type DraftSide,
@@ -33,7 +34,7 @@ export class CardEditor extends Dialog {
   private hasSaved = false
   /** How many cards are being saved while the next one is typed. */
   private unsaved = 0
-  /** Resolves when all cards have been saved or have failed. */
+  /** Resolves when all cards have been saved or have failed, also after the editor was closed. */
   saving: Promise<unknown> = Promise.resolve()
   /** Cards that couldn't be saved. They are shown again when the editor is empty. */
   private readonly refused: CardDraft[] = []
@@ -109,7 +110,8 @@ export class CardEditor extends Dialog {
   }
 
   private change(change: Partial<CardDraft>) {
-    this.draft = { ...this.draft, ...change }
+    const id = this.repeats ? { id: newOwnId() } : {}
+    this.draft = { ...id, ...this.draft, ...change }
   }
 
   private async addWrong() {
@@ -118,7 +120,11 @@ export class CardEditor extends Dialog {
     this.sides[this.sides.length - 1]?.focus()
   }
 
-  private async submit() {
+  private submit() {
+    this.saving = Promise.all([this.saving, this.checkAndSave()])
+  }
+
+  private async checkAndSave() {
     await Promise.all([...this.sides].map(side => side.ready))
     const { front, back } = this.draft
     // This was a double tap: the first one has already saved the card.
@@ -136,19 +142,17 @@ export class CardEditor extends Dialog {
     if (isSaved) this.hide()
   }
 
-  private saveAndGoOn(draft: CardDraft) {
+  private async saveAndGoOn(draft: CardDraft) {
     this.hasSaved = true
     this.unsaved++
     this.draft = this.refused.shift() ?? emptyDraft
     this.sides[0]?.focus()
     // Doesn't wait for earlier cards, which may still be on their way to the service.
-    const saved = this.save(draft).then(isSaved => {
-      this.unsaved--
-      if (isSaved) return this.keepTyped()
-      if (isBlank(this.draft)) this.draft = draft
-      else this.refused.push(draft)
-    })
-    this.saving = Promise.all([this.saving, saved])
+    const isSaved = await this.save(draft)
+    this.unsaved--
+    if (isSaved) return this.keepTyped()
+    if (isBlank(this.draft)) this.draft = draft
+    else this.refused.push(draft)
   }
 
   private get sides() {

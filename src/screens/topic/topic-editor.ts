@@ -2,6 +2,7 @@ import { laterThan } from '../../../shared/basics/merge'
 import {
   type CardDraft,
   correctionOf,
+  emptyDraft,
   languagesOf,
   languageTag,
   withDraft,
@@ -18,6 +19,7 @@ import {
   changeOwnTopic,
   deleteOwnCards,
   deleteOwnTopic,
+  isOwnCard,
   saveOwnCard,
 } from '../../data/content/own-topics'
 import { dropForm, keptForm } from '../../frame/kept-form'
@@ -49,6 +51,8 @@ export class TopicEditor {
     const editor = await keptForm(`new card ${this.topic.id}`, () =>
       fill(new CardEditor(), { repeats: true }),
     )
+    // The app may have been closed after the card was stored, but before the form was emptied.
+    if (await isOwnCard(editor.draft.id)) editor.draft = emptyDraft
     if (this.screen.signal.aborted) return
     editor.save = draft => this.addCard(draft)
     await editor.show()
@@ -57,7 +61,7 @@ export class TopicEditor {
 
   private addCard(draft: CardDraft) {
     return attempt(async () => {
-      const card = await addOwnCard(this.topic, withDraft(Card.create(), draft))
+      const card = await addOwnCard(this.topic, withDraft(Card.create(), draft), draft.id)
       ui.toast(text('successfullyDone'))
       await this.screen.update([card.id!])
     })
@@ -81,8 +85,10 @@ export class TopicEditor {
     editor.save = save
     editor.draft = correctionOf(card, editor.draft)
     const buttons = [text('keepEditing'), text('discard')]
-    do await editor.show()
-    while (
+    do {
+      await editor.show()
+      await withLoading(() => editor.saving)
+    } while (
       !signal.aborted &&
       JSON.stringify(editor.draft) !== JSON.stringify(saved) &&
       (await ui.ask({ title: text('editCard'), text: text('changesNotSaved'), buttons })) !== 1
