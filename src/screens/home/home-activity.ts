@@ -200,7 +200,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
     // Signing in reloads this screen, which then opens this tab.
     this.rememberTab(folder.id!)
     if (this.mayOpen(folder)) {
-      await this.fill(this.shelf)
+      await this.fill(this.shelf, topicsOf(folder))
       this.keepLook()
     } else if (!(await ensureAccount()) && this.selected === position) await this.select(before)
   }
