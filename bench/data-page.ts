@@ -18,7 +18,7 @@ import { userId } from '../src/core/session'
 import { restoreUser } from '../src/data/account/account'
 import { loadCards } from '../src/data/content/cards'
 import { learner } from '../src/data/learner/learner'
-import { practice } from '../src/data/study/practice'
+import { loadContent, practice } from '../src/data/study/practice'
 import { loadToday } from '../src/games/asking/today'
 import { compare } from './bench'
 import { makeCards } from './cards'
@@ -114,5 +114,5 @@ async function playedGame(cardIds: readonly string[]) {
       time: Date.now(),
     })),
   }
-  return changesAfter(log, await practice.loadLearner(log, true))
+  return changesAfter(log, await practice.loadLearner(log, await loadContent(log), true))
 }

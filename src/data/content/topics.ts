@@ -132,7 +132,8 @@ async function addChildren(topics: readonly Topic[], seen = new Set<Id | undefin
   await addChildren(children, seen)
 }
 
-async function addProgress(topics: readonly Topic[]) {
+/** Adds the learner's latest progress. */
+export async function addProgress(topics: readonly Topic[]) {
   const all = withDescendants(topics)
   const progress = await learner().topics.ofTopics(all.map(({ id }) => id!))
   for (const topic of all) {

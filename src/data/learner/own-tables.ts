@@ -141,8 +141,9 @@ export class OwnTopicTable extends OwnTable<Topic> {
       const since = await this.here.knownMark()
       const reply = await ask('getTopics', { ownerId: userId, parentId, since })
       const { mark = since, result } = reply
-      const sinceOf = new Map((await this.load()).map(({ id }): [Id, number] => [id!, since]))
-      for (const { id } of result) if (!sinceOf.has(id!)) sinceOf.set(id!, -1)
+      // New topics first, since of these fewer are asked for at a time.
+      const sinceOf = new Map(result.map(({ id }): [Id, number] => [id!, -1]))
+      for (const { id } of await this.load()) sinceOf.set(id!, since)
       const hasNewCards = await this.cards.fetchOf(sinceOf)
       const hasNewTopics = await this.exchange.take({ ...reply, since })
       hasNews ||= hasNewTopics || hasNewCards

@@ -21,7 +21,7 @@ import { currentUser, displayName } from '../../core/session'
 import { settings } from '../../core/settings'
 import { among } from '../../storage/store'
 import { loadCardLists } from '../content/cards'
-import { cardParentIds, loadTopics } from '../content/topics'
+import { addProgress, cardParentIds, loadTopics } from '../content/topics'
 import type { CardList } from '../learner/boxes'
 import { type LearnerData, learner } from '../learner/learner'
 import { ownCardsAmong } from '../learner/own-tables'
@@ -81,10 +81,14 @@ export const practice = {
   /** Computes and saves everything that changes after a practice. */
   async record(log: GameLog): Promise<Recorded> {
     const data = learner()
-    const isHere = !(await data.isIncomplete()) || (await data.hasProgressOf(await cardsOf(log)))
+    const content = await loadContent(log)
+    const isHere = await data.hasProgressOf([
+      ...log.answers.map(({ cardId }) => cardId),
+      ...content.lists.flatMap(({ cardIds }) => cardIds),
+    ])
     // In one turn, so that no progress arrives in between and is replaced.
     return data.owner.turns.take(async () => {
-      const before = await practice.loadLearner(log, isHere)
+      const before = await practice.loadLearner(log, content, isHere)
       const after = changesAfter(log, before)
       // Administrators gain no experience from reviews.
       const isUnpaid = log.topicId === undefined && isAdmin(currentUser())
@@ -95,10 +99,13 @@ export const practice = {
   },
 
   /** `isHere` tells whether the device has all progress with the topics' cards. */
-  async loadLearner({ topicIds, answers }: GameLog, isHere: boolean): Promise<Learner> {
+  async loadLearner(
+    { answers }: GameLog,
+    { topics, lists: known }: GameContent,
+    isHere: boolean,
+  ): Promise<Learner> {
     const { boxes, progress } = learner()
-    const topics = await loadTopics(topicIds)
-    const known = await loadCardLists(topics)
+    await addProgress(topics)
     const lists = withAnswered(known, answers)
     const answered = answers.map(({ cardId }) => cardId)
     const isKnown = (id: Id) => isHere && known.some(({ parentId }) => parentId === id)
@@ -212,10 +219,16 @@ async function marking(
   ]
 }
 
-/** The answered cards and those beside them, whose progress determines the topics'. */
-async function cardsOf({ topicIds, answers }: GameLog): Promise<Id[]> {
-  const lists = await loadCardLists(await loadTopics(topicIds))
-  return [...answers.map(({ cardId }) => cardId), ...lists.flatMap(({ cardIds }) => cardIds)]
+/** The topics of a game and their cards. */
+interface GameContent {
+  readonly topics: readonly Topic[]
+  readonly lists: readonly CardList[]
+}
+
+/** Not within a turn, since the content may still be loading. */
+export async function loadContent({ topicIds }: GameLog): Promise<GameContent> {
+  const topics = await loadTopics(topicIds)
+  return { topics, lists: await loadCardLists(topics) }
 }
 
 type KeptAnswer = Pick<GameLog, 'topicId' | 'topicIds'> & { readonly answer: Answer }
