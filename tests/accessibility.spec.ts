@@ -20,21 +20,25 @@ test('screens can be used with keys and screen readers', async ({ page }) => {
   await expect(heading(page, 'Physics')).toBeVisible()
   await check(page, 'folder')
   await button(page, 'See all').first().tap()
+  await expect(button(page, 'Start')).toBeVisible()
   await check(page, 'topic')
   await button(page, 'Theory').tap()
   await expect(page.getByRole('article')).toBeVisible()
   await check(page, 'theory')
   await button(page, 'Start').tap()
+  await expect(page.locator('app-question')).toBeVisible()
   await check(page, 'question')
   await answerWrong(page)
   await check(page, 'explanation')
 
   await open(page)
   await button(page, /^Review calendar/).tap()
+  await expect(heading(page, 'Review calendar')).toBeVisible()
   await check(page, 'calendar')
   await button(page, 'Back').tap()
   for (const entry of ['Classes', 'Statistics', 'Settings', 'About']) {
     await openMenu(page, entry)
+    await expect(heading(page, entry).first()).toBeVisible()
     await check(page, entry)
     await button(page, 'Back').last().tap()
   }
@@ -46,6 +50,7 @@ test('screens can be used with keys and screen readers', async ({ page }) => {
   await check(page, 'own topics')
   for (const entry of ['Discussion', 'Friend activities', 'Chat']) {
     await openMenu(page, entry)
+    await expect(heading(page, entry).first()).toBeVisible()
     await check(page, entry)
     await button(page, 'Back').last().tap()
   }

@@ -37,7 +37,18 @@ export const serviceAddress = () => address
 /** Opens the app, or reloads it with its stored data. */
 export async function open(page: Page, at = address) {
   await page.goto(at)
-  await expect(page.locator('#cover, #stage > [aria-busy]')).toHaveCount(0, { timeout: 20_000 })
+  await awaitStart(page)
+}
+
+const awaitStart = (page: Page) =>
+  expect(page.locator('#cover, #stage > [aria-busy]')).toHaveCount(0)
+
+/** Taps a button after which the app reloads itself, and waits for that. */
+export async function tapToReload(page: Page, target: Locator) {
+  const loaded = page.waitForEvent('load')
+  await target.tap()
+  await loaded
+  await awaitStart(page)
 }
 
 /** Makes the app believe that it was built then. */
@@ -125,9 +136,11 @@ async function answer(page: Page, right: boolean) {
 
 /** Starts a game in which each question has only one card. */
 export async function beginSingles(page: Page) {
+  const all = button(page, 'See all').first()
+  await expect(all).toBeVisible()
   // Until the big button is known, the list below it may move.
   await expect(page.locator('app-next-step .waiting')).toHaveCount(0)
-  await tapInTab(button(page, 'See all').first())
+  await tapInTab(all)
   await button(page, 'Start').tap()
 }
 

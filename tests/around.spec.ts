@@ -16,6 +16,7 @@ import {
   setBuildTime,
   tapInFeedback,
   tapInTab,
+  tapToReload,
   test,
   toast,
 } from './app'
@@ -201,8 +202,7 @@ test('a page from before a release leads to the new version', async ({ browser }
   await openMenu(page, 'Statistics')
   await expect(page.getByText('There may be a new version')).toBeVisible()
   await context.unrouteAll()
-  await button(page, /^try again$/i).tap()
-  await expect(page.getByText('There may be a new version')).toBeHidden()
+  await tapToReload(page, button(page, /^try again$/i))
   await openMenu(page, 'Statistics')
   await expect(heading(page, 'Statistics')).toBeVisible()
   await context.close()

@@ -29,6 +29,12 @@ async function signUp(page: Page) {
   await expect(tab(page, en.myData)).toHaveAttribute('aria-selected', 'true')
 }
 
+/** Also agrees to the question that follows. */
+async function tapDelete(page: Page) {
+  await button(page, 'Delete').tap()
+  await page.locator('app-alert').getByRole('button', { name: 'Delete' }).tap()
+}
+
 async function addPicture(page: Page, position: number) {
   await page.locator('app-side-editor').nth(position).getByRole('button', { name: 'Picture' }).tap()
   await choosePicture(page)
@@ -90,8 +96,7 @@ test('a card gets pictures and wrong answers, is corrected and deleted', async (
   await page.goBack()
 
   await button(page, 'Show more').tap()
-  await button(page, 'Delete').tap()
-  await button(page, 'Delete').last().tap()
+  await tapDelete(page)
   await expect(page.getByText("You don't have any cards yet")).toBeVisible()
   await open(page)
   await button(page, /^Flags/).tap()
@@ -99,10 +104,9 @@ test('a card gets pictures and wrong answers, is corrected and deleted', async (
   await expect(page.getByLabel('Answer', { exact: true })).toHaveValue('Half a card')
   await button(page, 'Back').last().tap()
   await button(page, 'Edit').tap()
-  await button(page, 'Delete').tap()
-  await button(page, 'Delete').last().tap()
-  await expect(button(page, /^Flags/)).toHaveCount(0)
+  await tapDelete(page)
   await expect(tab(page, 'My Data')).toBeVisible()
+  await expect(page.getByText(en.emptyOwnTopics)).toBeVisible()
 })
 
 test('a card that was saved just before the app was closed is there once', async ({ page }) => {
@@ -142,8 +146,7 @@ test('a topic that was deleted after its game is offered nowhere', async ({ page
   await expect(button(page, 'Re-play')).toBeVisible()
   await button(page, 'Detail').tap()
   await button(page, 'Edit').tap()
-  await button(page, 'Delete').tap()
-  await button(page, 'Delete').last().tap()
+  await tapDelete(page)
 
   await expect(heading(page, 'Practice result')).toBeVisible()
   await expect(button(page, 'Review')).toBeVisible()
@@ -152,7 +155,7 @@ test('a topic that was deleted after its game is offered nowhere', async ({ page
   // The topic's own screen comes next on the way back.
   await page.goBack()
   await expect(tab(page, 'My Data')).toHaveAttribute('aria-selected', 'true')
-  await expect(button(page, /^Capitals/)).toHaveCount(0)
+  await expect(page.getByText(en.emptyOwnTopics)).toBeVisible()
 })
 
 test.describe('outside services', () => {

@@ -10,6 +10,7 @@ import {
   serviceAddress,
   tapInFeedback,
   tapInTab,
+  tapToReload,
   test,
   toast,
 } from './app'
@@ -146,10 +147,7 @@ test('settings hold after a restart, the language for the whole app', async ({ p
   await button(page, /Native language/).tap()
   await page.getByRole('radio', { name: 'Français' }).tap()
   await button(page, 'Save').tap()
-  await page.locator('app-alert').getByRole('button').tap()
-
-  await expect(page.getByText('Réglages')).toBeHidden()
-  await expect(page.locator('#cover')).toHaveCount(0, { timeout: 20_000 })
+  await tapToReload(page, page.locator('app-alert').getByRole('button'))
   await openSettings('Réglages')
   await expect(sounds).not.toBeChecked()
 })
