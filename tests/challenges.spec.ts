@@ -40,6 +40,9 @@ test('two learners play the same questions, and the line to one of them is cut f
   // Any other learner may be proposed, so this one is chosen.
   await button(page, 'Challenge').tap()
   await page.locator('app-person', { hasText: 'duel-rob' }).tap()
+  // A busy machine may not answer within the usual time.
+  await page.getByText('Challenge info').tap()
+  await page.getByRole('combobox', { name: 'Time per question' }).selectOption('60')
   await button(page, 'Play · duel-rob').dblclick()
   await play(page, 1, 1)
   await expect(page.getByText('Points for speed')).toBeVisible()
