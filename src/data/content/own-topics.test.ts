@@ -113,6 +113,17 @@ it('brings what was made without a network to the service, with all progress', a
   }
 })
 
+it('finds the cards and topics with pictures among thousands', async () => {
+  const picture = `uploads/${'a'.repeat(40)}.png`
+  const topic = await createOwnTopic('With pictures', myData)
+  await addOwnCard(topic, word('no picture'))
+  await addOwnCard(topic, Card.create({ frontText: 'one', backTexts: [`@PS@${picture}@PE@`] }))
+  const { ownCards, ownTopics } = learner()
+  expect((await ownCards.withUploads()).map(({ frontText }) => frontText)).toEqual(['one'])
+  expect(await ownTopics.withUploads()).toEqual([])
+  await deleteOwnTopic(topic)
+})
+
 it('keeps what is changed while the first version is being sent, or its answer gets lost', async () => {
   online.mockReturnValue(false)
   const topic = await createOwnTopic('Tres', myData)

@@ -221,7 +221,7 @@ export class LearnerData {
   private async keepUploads() {
     if (!mediaFiles.areHere) return
     const { owner, ownCards, ownTopics } = this
-    const records = await Promise.all([ownCards.load(), ownTopics.load()])
+    const records = await Promise.all([ownCards.withUploads(), ownTopics.withUploads()])
     await keepUploadsOf(records.flat(), owner.signal)
   }
 }

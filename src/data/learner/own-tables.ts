@@ -4,6 +4,7 @@ import { languagesOf, languageTag } from '../../../shared/learning/own-cards'
 import { Card, Topic } from '../../../shared/records'
 import { Status, TopicStatus } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
+import { columnNames } from '../../../shared/records/row'
 import { mostIds, partLength } from '../../../shared/wire/wire'
 import type { Reply } from '../../remote'
 import { among, type Database } from '../../storage/store'
@@ -60,6 +61,11 @@ class OwnTable<T extends Card | Topic> extends SyncedTable<T> {
       keepsDeleted: true,
       push: ({ ask }, records, asking) => ask('updateObjects', { records }, asking),
     })
+  }
+
+  /** Those that name files of learners. The database finds them, since reading thousands would block the page. */
+  withUploads(): Promise<T[]> {
+    return this.load(`instr(concat_ws(' ', ${columnNames(this.here.type)}), 'uploads/')`)
   }
 
   /**

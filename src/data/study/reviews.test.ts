@@ -3,6 +3,7 @@ import { Day } from '../../../shared/basics/day'
 import { newCardProgress } from '../../../shared/learning/review'
 import { Card, CardProgress } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
+import { mostIds } from '../../../shared/wire/wire'
 import { beginAsGuest } from '../../core/session'
 import { network } from '../../device/network'
 import { ask } from '../../remote'
@@ -63,6 +64,16 @@ test('questions that the content no longer has are never announced', async () =>
   await forgetDeletedCards()
   expect(await dueCount()).toBe(2)
   expect(await cardsToReview(today, 10)).toEqual(new Map([[2, ['5', '7']]]))
+})
+
+test('so many cards were deleted that the service is asked several times', async () => {
+  vi.mocked(ask).mockImplementation(async (_, asked) => {
+    if ((asked as { ids: Id[] }).ids.length > mostIds) throw new Error('too many')
+    return { result: new Map() } as never
+  })
+  await makeDue(2, '5', ...Array.from({ length: mostIds + 1 }, (_, id) => String(100 + id)))
+  await forgetDeletedCards()
+  expect(await dueCount()).toBe(1)
 })
 
 test('a card that the service could not be asked about stays due', async () => {

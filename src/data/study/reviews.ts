@@ -6,6 +6,7 @@ import { byUrgency, countQuestions, passagesForToday } from '../../../shared/lea
 import { type Card, CardProgress } from '../../../shared/records'
 import { CardType, SourceCode, Status } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
+import { mostIds } from '../../../shared/wire/wire'
 import { fire } from '../../core/events'
 import type { CardIds } from '../../core/places'
 import { settings } from '../../core/settings'
@@ -103,10 +104,14 @@ export async function forgetDeletedCards() {
     'SELECT value FROM json_each(?) WHERE value NOT IN (SELECT id FROM Card)',
     [await progress.planned(database)],
   )
-  if (!values.length || !network.isOnline) return
-  const records = await progress.ofCards(values.map(String))
-  for (const { id } of await loadCards(database, [...records.keys()])) records.delete(id!)
-  if (await forget(database, [...records.values()])) fire('LearnerDataChangedEvent')
+  if (!network.isOnline) return
+  let hasForgotten = false
+  for (let start = 0; start < values.length; start += mostIds) {
+    const records = await progress.ofCards(values.slice(start, start + mostIds).map(String))
+    for (const { id } of await loadCards(database, [...records.keys()])) records.delete(id!)
+    hasForgotten = (await forget(database, [...records.values()])) || hasForgotten
+  }
+  if (hasForgotten) fire('LearnerDataChangedEvent')
 }
 
 /** Removes the review date of cards that were deleted. Returns whether there were any. */
