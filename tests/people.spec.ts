@@ -67,6 +67,8 @@ test('two learners find each other, chat, and talk about a question', async ({ b
   await bob.locator('app-list-item', { hasText: 'Hello Bob' }).tap()
   await write(bob, 'Hello Ann')
   await expect(message(ann, 'Hello Ann')).toBeVisible()
+  // A screen reader says it, too.
+  await expect(ann.getByRole('status').filter({ hasText: 'Bob: Hello Ann' })).toBeAttached()
 
   await button(ann, 'Picture').tap()
   await choosePicture(ann)

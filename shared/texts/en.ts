@@ -119,6 +119,7 @@ export const en = {
   listeningExercises: 'Listening exercises',
   nativeLanguageLabel: 'Native language',
   yourNativeLanguage: 'Your native language',
+  newSign: 'New',
   newFirst: 'New first',
   defaultOption: 'Default',
   numberOfQuestions: 'Number of questions',

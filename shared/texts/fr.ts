@@ -121,6 +121,7 @@ export const fr: Messages = {
   listeningExercises: 'Exercices d’écoute',
   nativeLanguageLabel: 'Langue maternelle',
   yourNativeLanguage: 'Votre langue maternelle',
+  newSign: 'Nouveau',
   newFirst: 'Nouvelles d’abord',
   defaultOption: 'Par défaut',
   numberOfQuestions: 'Nombre de questions',

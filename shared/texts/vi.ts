@@ -120,6 +120,7 @@ export const vi: Messages = {
   listeningExercises: 'Luyện nghe',
   nativeLanguageLabel: 'Ngôn ngữ của bạn',
   yourNativeLanguage: 'Ngôn ngữ của bạn',
+  newSign: 'Mới',
   newFirst: 'Câu mới trước',
   defaultOption: 'Mặc định',
   numberOfQuestions: 'Số câu hỏi',

@@ -27,10 +27,15 @@ export class ChatMessage extends LitElement {
     const goesOn = !isNewDay && above?.userId === entry.userId
     return html`${isNewDay ? html`<p class="day">${formatDayAndMonth(time)}</p>` : nothing}
       <div class="row ${isOwn ? 'own' : ''} ${goesOn ? '' : 'first'}">
-        ${isOwn ? nothing : this.author(goesOn)}
+        ${isOwn ? this.own(goesOn) : this.author(goesOn)}
         <div class="text"><app-entry-content .entry=${entry}></app-entry-content><small>${this.standing(isOwn)}</small></div>
       </div>
       ${entry.state === 'failed' ? this.failure() : nothing}`
+  }
+
+  /** The side and the colour show whose they are. */
+  private own(goesOn: boolean) {
+    return goesOn ? nothing : html`<span class="said">${text('me')}</span>`
   }
 
   /** Shows the author once for several messages in a row. */
@@ -74,6 +79,7 @@ export class ChatMessage extends LitElement {
         text-align: center;
       }
       .row {
+        position: relative;
         display: flex;
         align-items: flex-start;
         gap: var(--space-2);

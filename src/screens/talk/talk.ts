@@ -1,8 +1,8 @@
 import { css, html, LitElement, type PropertyValues } from 'lit'
-import { customElement, property, query } from 'lit/decorators.js'
+import { customElement, property, query, state } from 'lit/decorators.js'
 import { TalkType } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
-import { text } from '../../../shared/texts'
+import { labelled, text } from '../../../shared/texts'
 import { refusals } from '../../../shared/wire/refusals'
 import { on } from '../../core/events'
 import { maySend, panels } from '../../core/panels'
@@ -10,9 +10,10 @@ import { currentPlace, goTo } from '../../core/places'
 import { userId } from '../../core/session'
 import { attempt, tellFailure, ui } from '../../core/ui'
 import { learner } from '../../data/learner/learner'
-import type { Talk, TalkEntry } from '../../data/people/talk'
+import { imageOf, type Talk, type TalkEntry } from '../../data/people/talk'
 import { network } from '../../device/network'
 import type { CallFailure } from '../../remote'
+import { controls } from '../../widgets/controls/controls'
 import { choosePicture } from '../../widgets/media/choose-picture'
 import type { IconName } from '../../widgets/signs/icons'
 import '../../widgets/layout/listing'
@@ -44,6 +45,9 @@ export class TalkView extends LitElement {
   @property() look: Look = 'comments'
   /** The comment to show and highlight, once it has been loaded. */
   @property() sought?: Id
+
+  /** What somebody else has just written in a chat, for screen readers. */
+  @state() private news = ''
 
   @query('app-listing') private list?: ListingView
   private row = rowOf(this.look)
@@ -80,6 +84,7 @@ export class TalkView extends LitElement {
     const { talk } = this
     talk.follow(signal)
     void talk.recallDraft().then(() => this.requestUpdate())
+    this.tellNews(signal)
     const goOn = () => {
       this.talk = talk.afterLogin()
     }
@@ -87,6 +92,21 @@ export class TalkView extends LitElement {
     // Tells at once whether it is visible.
     this.watcher.unobserve(this)
     this.watcher.observe(this)
+  }
+
+  private tellNews(signal: AbortSignal) {
+    const { entries } = this.talk
+    let [newest] = entries.items
+    const hear = () => {
+      const [latest] = entries.items
+      const isLater = newest && latest && (latest.createdTime ?? 0) > (newest.createdTime ?? 0)
+      if (isLater && latest.userId !== userId()) {
+        const said = imageOf(latest) ? text('picture') : latest.content
+        this.news = labelled(latest.userName, said)
+      }
+      newest = latest
+    }
+    if (this.look === 'chat') entries.onChange(hear, signal)
   }
 
   private see(entry?: IntersectionObserverEntry) {
@@ -117,6 +137,7 @@ export class TalkView extends LitElement {
           <app-empty icon=${icon} text=${text(key)}></app-empty>
         </app-listing>
       </div>
+      <p class="said" role="status">${this.news}</p>
       <app-composer
         ?signed=${look !== 'chat'}
         ?long=${this.isAboutPosts}
@@ -205,8 +226,11 @@ export class TalkView extends LitElement {
     await attempt(() => showPerson(id))
   }
 
-  static override styles = css`
+  static override styles = [
+    controls,
+    css`
     :host {
+      position: relative;
       display: flex;
       flex-direction: column;
       height: 100%;
@@ -256,7 +280,8 @@ export class TalkView extends LitElement {
         bottom: 0;
       }
     }
-  `
+  `,
+  ]
 }
 
 /** Makes the rows. The list only makes them again with another function. */

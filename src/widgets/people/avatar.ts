@@ -28,7 +28,7 @@ export class Avatar extends LitElement {
     const isNamed = this.name !== text('anonymous')
     const letter = isNamed && firstLetter.exec(this.name)?.[0].toLocaleUpperCase()
     return html`
-      ${this.isShown ? nothing : html`<span>${letter || html`<app-icon name="user"></app-icon>`}</span>`}
+      ${this.isShown ? nothing : html`<span aria-hidden="true">${letter || html`<app-icon name="user"></app-icon>`}</span>`}
       ${
         address
           ? html`<img

@@ -21,7 +21,7 @@ export class Profile extends LitElement {
         <div class="level">
           <span>${text('level')} ${this.level}</span>
           <app-progress-bar .value=${percent}></app-progress-bar>
-          <span>${this.level + 1}</span>
+          <span aria-hidden="true">${this.level + 1}</span>
         </div>
         <small>${text('experienceAmount', this.experience)}</small>
       </div>`

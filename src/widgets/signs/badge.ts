@@ -1,5 +1,6 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
+import { text } from '../../../shared/texts'
 
 /** The number of new items. Hidden for 0; without a number it is a dot. */
 @customElement('app-badge')
@@ -8,7 +9,7 @@ export class Badge extends LitElement {
   @property({ type: Boolean }) dot = false
 
   protected override render() {
-    if (this.dot) return html`<span class="dot"></span>`
+    if (this.dot) return html`<span class="dot" role="img" aria-label=${text('newSign')}></span>`
     if (this.count <= 0) return nothing
     return html`<span class="count">${this.count > 99 ? '+99' : this.count}</span>`
   }
