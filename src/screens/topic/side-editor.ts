@@ -47,7 +47,7 @@ export class SideEditor extends LitElement {
         .error=${this.error}
         @input=${(event: Event) => this.change({ text: (event.target as HTMLInputElement).value })}
       ></app-text-field>
-      <div class="buttons">
+      <div class="buttons" role="group" aria-label=${this.label}>
         <app-icon-button icon="picture" label=${text('picture')} @click=${this.addPicture}></app-icon-button>
         ${
           this.silent
