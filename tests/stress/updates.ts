@@ -35,6 +35,9 @@ const usualFlags = [
   '--no-first-run',
   '--disable-gpu',
   '--disable-popup-blocking',
+  // The driver is behind the pages that it opens, where its pauses would soon last a minute.
+  '--disable-background-timer-throttling',
+  '--disable-features=IntensiveWakeUpThrottling',
 ]
 
 async function updateOften(browser: string, flags: readonly string[]) {
