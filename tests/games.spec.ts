@@ -313,9 +313,11 @@ for (const [width, height] of [
   [390, 844],
   [320, 568],
 ] as const) {
-  test(`nothing moves when an answer is given on ${width} px`, async ({ page }) => {
-    await page.setViewportSize({ width, height })
-    for (const game of [3, 4, 5, 6, 17]) {
+  for (const game of [3, 4, 5, 6, 17]) {
+    test(`nothing moves when an answer is given on ${width} px in game ${game}`, async ({
+      page,
+    }) => {
+      await page.setViewportSize({ width, height })
       await page.goto(`${address}?game=${game}`)
       for (const answer of [answerWrong, answerRight]) {
         await expect(page.locator('app-question')).toBeVisible()
@@ -323,12 +325,33 @@ for (const [width, height] of [
         expect(before.length).toBeGreaterThan(0)
         await answer(page)
         await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible()
-        expect(await places(page), `game ${game}`).toEqual(expect.arrayContaining(before))
+        expect(await places(page)).toEqual(expect.arrayContaining(before))
         await next(page)
       }
-    }
-  })
+    })
+  }
 }
+
+test('nothing moves when the words are put into an order that needs more lines', async ({
+  page,
+}) => {
+  await page.goto(`${address}?game=5`)
+  await page.locator('app-question').evaluate(element => {
+    const shown = element as unknown as { question: { words: string[]; sentences: string[] } }
+    const { question } = shown
+    const words = 'They walk school morning every to'.split(' ')
+    const sentences = ['They walk to school every morning']
+    // The game judges this object, and another one makes the element render again.
+    shown.question = { ...Object.assign(question, { words, sentences }) }
+  })
+  // The question is fitted into the new size.
+  await page.setViewportSize({ width: 320, height: 568 })
+  await waitOutDoubleTap(page)
+  const before = await places(page)
+  await answerWrong(page)
+  await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible()
+  expect(await places(page)).toEqual(before)
+})
 
 test('the feedback is raised and lowered with a swipe or its button', async ({ page }) => {
   await page.setViewportSize({ width: 320, height: 568 })
@@ -369,17 +392,17 @@ test('the card takes its height back when the keyboard goes after an answer', as
   await expect.poll(heightOfCard).toBe(before)
 })
 
-test('everything can be read on dark cards of the learner', async ({ page }) => {
-  const rules = { runOnly: ['color-contrast'] }
-  for (const game of [3, 4, 5, 6, 15, 17, 18, 19]) {
+for (const game of [3, 4, 5, 6, 15, 17, 18, 19]) {
+  test(`everything can be read on dark cards of the learner in game ${game}`, async ({ page }) => {
+    const rules = { runOnly: ['color-contrast'] }
     await page.goto(`${address}?dark&game=${game}`)
     await expect(page.locator('app-question').first()).toBeVisible()
-    await check(page, `game ${game}`, rules)
-    if (game > 17) continue
+    await check(page, 'asked', rules)
+    if (game > 17) return
     await answerWrong(page)
-    await check(page, `game ${game}, answered`, rules)
-  }
-})
+    await check(page, 'answered', rules)
+  })
+}
 
 test('while the dictionary is on, keys give answers, but no tap beside the words does', async ({
   page,

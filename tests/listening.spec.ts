@@ -127,8 +127,12 @@ test('a test asks each question once, back and forth, and gives a score', async 
   await open(page)
   await expect(heading(page, 'Listening')).toBeVisible()
   await expect(score(page).first()).toHaveText(total)
+})
 
+test('a swipe turns the questions of a test, but two fingers do not', async ({ page }) => {
+  await choose(page, 'Listening')
   await openTest(page, 'Photographs 2')
+  const cells = page.locator('app-question-numbers button')
   await expect(cells).toHaveCount(6)
   for (const position of [5, 4]) {
     await swipe(page, 60, 330)

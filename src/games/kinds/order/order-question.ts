@@ -221,7 +221,7 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
       }
       /* Narrower, since other orders may need more lines. */
       .line.later {
-        padding-inline-end: 2rem;
+        padding-inline-end: 3rem;
       }
       .later {
         visibility: hidden;
