@@ -4,7 +4,7 @@ import { heading, waitOutDoubleTap } from './app'
 // Runs the page from source, so that the test can access the app's own modules.
 test.beforeEach(async ({ page }) => {
   await page.goto('/')
-  await expect(page.locator('#cover')).toHaveCount(0, { timeout: 20_000 })
+  await expect(page.locator('#cover')).toHaveCount(0)
 })
 
 test('back follows the way that the learner came', async ({ page }) => {

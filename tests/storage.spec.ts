@@ -71,9 +71,9 @@ test('a second tab says so, loses nothing, and works once the first is closed @o
 
   const app = await context.newPage()
   await app.goto('/')
-  await expect(app.getByRole('button', { name: 'Try again' })).toBeVisible({ timeout: 20_000 })
+  await expect(app.getByRole('button', { name: 'Try again' })).toBeVisible()
   await first.close()
-  await expect(app.locator('#cover')).toHaveCount(0, { timeout: 20_000 })
+  await expect(app.locator('#cover')).toHaveCount(0)
   await app.close()
   expect(await look(second)).toMatchObject({ cards: ['kept'] })
 })
