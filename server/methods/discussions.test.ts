@@ -120,7 +120,8 @@ test('a device that was away hears what came, changed and went since its last pa
   expect(await changes(card, bob.mark)).toEqual(new Map())
   expect(await changes(gone, belowSince)).toEqual(new Map([[below, undefined]]))
 
-  await Promise.all(Array.from({ length: 101 }, () => write(ann, card, 'many')))
+  // One by one: a busy service refuses whoever would have to wait too long.
+  for (let time = 0; time < 101; time++) await write(ann, card, 'many')
   // The device keeps the mark of the reply before: this one can't tell all.
   const before = bob.mark
   expect([await changes(), bob.mark]).toEqual([new Map(), before])

@@ -17,7 +17,7 @@ const game = { mode: 'practice', source: 'TOPIC' } as const
 beforeAll(async () => {
   useDatabases(await openMemoryDatabases(packAll(readFiles(sourceFolder))))
   beginAsGuest('guest')
-}, 60_000)
+})
 
 const withCards = (topics: readonly Topic[]): Topic[] =>
   topics.flatMap(topic => (topic.totalCardNum ? [topic] : withCards(topic.childTopics)))

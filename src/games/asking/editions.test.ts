@@ -39,7 +39,7 @@ beforeAll(() => {
     packed.set(edition, packAll(readFiles(join('content', edition.contentFolder))))
     restore()
   }
-}, 60_000)
+})
 
 beforeEach(() => {
   vi.spyOn(network, 'isOnline', 'get').mockReturnValue(true)

@@ -173,7 +173,7 @@ test('a month of tapping the big button reviews all that is due, and leads throu
   }
   expect(met.size).toBe(cardCount)
   expect([...new Set(met.values())]).toEqual(names)
-}, 60_000)
+})
 
 test('new questions do not wait for a review that a stalled line does not bring', async () => {
   await openTab()
@@ -278,7 +278,6 @@ test.each<[string, Learner]>([
     // One subject has only recordings, which need a network.
     expect(visits.size).toBe(subjects.length - 1)
   },
-  60_000,
 )
 
 test('a month of English has only few passages a day, among short questions', async () => {
@@ -296,7 +295,7 @@ test('a month of English has only few passages a day, among short questions', as
     expect(countAsked(asked), `questions on day ${day}`).toBeLessThan(55)
   }
   expect(read.size).toBeGreaterThan(8)
-}, 60_000)
+})
 
 /** Opens the exam for a learner, and returns its packages. */
 async function openExam() {
@@ -325,7 +324,6 @@ test.each([0.95, 0.55])(
     }
     expect([...topics]).toEqual(expect.arrayContaining(tests))
   },
-  60_000,
 )
 
 // Summer time begins within this month, in Beirut at midnight.
@@ -344,7 +342,6 @@ test.each(['Europe/Berlin', 'Asia/Beirut'])(
     expect([...newOn.keys()].filter(day => day < 14).length).toBeGreaterThan(4)
     expect(newOn.size).toBeGreaterThan(8)
   },
-  60_000,
 )
 
 test.each([1, 2, 3])(
@@ -367,5 +364,4 @@ test.each([1, 2, 3])(
     const judged = Object.keys(kinds).filter(kind => !/^(flip|speaking|writing)$/.test(kind))
     expect([...asked].sort()).toEqual(judged.sort())
   },
-  60_000,
 )
