@@ -75,7 +75,10 @@ test('the big button leads through a day, and later to what is due before anythi
   await leaveGame(page)
   // Some questions ask two cards at once.
   await expect(page.getByRole('heading', { name: /^(1 of 1|2 of 2) right$/ })).toBeVisible()
-  const dueNow = async () => Number(/^\s*(\d+) /.exec(await status.innerText())?.[1] ?? 0)
+  const dueNow = async () => {
+    await expect(status, 'empty while the result is loading').toContainText(/\S/)
+    return Number(/^\s*(\d+) /.exec(await status.innerText())?.[1] ?? 0)
+  }
   let left = await dueNow()
   expect([1, 2]).toContain(due - left)
   while (left > 0) {
@@ -86,8 +89,12 @@ test('the big button leads through a day, and later to what is due before anythi
     left = await dueNow()
   }
   await button(page, 'Home').tap()
-  // If only a few reviews are left over, they come with the new questions.
+  // If only a few reviews are left over, they come with the new questions. The game waits two seconds for them, which
+  // a busy machine may exceed.
+  await page.clock.pauseAt(new Date(2027, 2, 13, 19))
   await button(page, /^Start now Surprising answers/).tap()
+  await expect(page.getByText(/^1\/\d+$/)).toBeVisible()
+  await page.clock.resume()
   await answerAll(page)
   await expect(page.getByText('Surprising answers').first()).toBeVisible()
   await button(page, 'Home').tap()
