@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import * as fields from '../../shared/records/fields'
 import { record, withUnsent } from '../../shared/records/record'
 import { emptyDatabase } from '../testing/database'
@@ -54,4 +54,23 @@ test('a filled table gets new fields of every type, and earlier apps leave them 
   const fromEarlierApp = Extended.create({ id: '1', userId: 'ann', lastUpdate: 3 })
   await after.save([withUnsent(fromEarlierApp, Object.keys(later))], 12)
   expect(await load()).toEqual({ ...changed, lastUpdate: 3 })
+})
+
+test('a part lacks no row up to its mark, although another device writes meanwhile', async () => {
+  const Visit = record('a.Visit', 1, first)
+  const table = new RecordTable(store, Visit)
+  await table.create()
+  const visits = ['1', '2', '3', '4', '5', '6'].map(id => Visit.create({ id, userId: 'ann' }))
+  for (const [at, visit] of visits.entries()) await table.save([visit], at + 1)
+
+  const { lists } = store
+  vi.spyOn(store, 'lists').mockImplementationOnce(async (...asked) => {
+    const rows = await lists.apply(store, asked)
+    await table.save([visits[0]!, visits[1]!], 20)
+    return rows
+  })
+  const { records, mark } = await table.selectPart(3, 'userId = ? AND mark > ?', 'ann', 0)
+  const rest = await table.select('userId = ? AND mark > ?', 'ann', mark)
+  const ids = new Set([...records, ...rest].map(({ id }) => id))
+  expect([...ids].sort()).toEqual(visits.map(({ id }) => id))
 })

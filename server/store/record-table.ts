@@ -1,6 +1,6 @@
 import type { Field } from '../../shared/records/fields'
 import { storedFields } from '../../shared/records/json'
-import { keyOf, type RecordType, simpleName, unsentFields } from '../../shared/records/record'
+import { type RecordType, simpleName, unsentFields } from '../../shared/records/record'
 import { columnNames, defaultOf, fromRow, toRow, type Value } from '../../shared/records/row'
 import { Refused } from '../basics/refused'
 import { inTurns } from '../basics/turns'
@@ -13,7 +13,6 @@ const longest = 2 * 1024 * 1024
 
 /** More than learners have of anything, and little enough to be sent without keeping others waiting. */
 const mostRead = 10_000
-const all = Number.MAX_SAFE_INTEGER
 
 /** Times and counts are compared as numbers. */
 const affinity = ({ kind, isId }: Field) =>
@@ -90,20 +89,22 @@ export class RecordTable<T extends object> {
 
   /**
    * The rows with the earliest marks. If there may be more, `mark` is the last one's, from which devices ask on. All
-   * rows with that mark are among these, since they were written together.
+   * rows with that mark are among these, since they were written together. Each row tells its own mark, as others may
+   * be written between two queries.
    */
   async selectPart(
     length: number,
     ...[condition, ...values]: Condition
   ): Promise<{ records: T[]; mark?: number }> {
-    const part = `${condition} ORDER BY mark LIMIT ${length}`
-    const records = await this.select(part, ...values)
-    if (records.length < length) return { records }
-    const sql = `SELECT max(mark) AS mark FROM (SELECT mark FROM ${this.name} WHERE ${part}) AS part`
-    const { mark } = (await this.store.first<{ mark: number }>(sql, ...values))!
-    const last = await this.select(`${condition} AND mark = ? LIMIT ${all}`, ...values, mark)
-    const keyed = [...records, ...last].map(record => [keyOf(this.type, record), record] as const)
-    return { records: [...new Map(keyed).values()], mark }
+    const { begun } = this.store
+    const selection = `SELECT ${columnNames(this.type)}, mark FROM ${this.name} WHERE ${condition}`
+    const rows = await this.store.lists(`${selection} ORDER BY mark LIMIT ${length}`, ...values)
+    if (rows.length < length) return { records: await inTurns(this.records(rows), begun) }
+    const markOf = (row: readonly Value[]) => Number(row.at(-1))
+    const mark = markOf(rows.at(-1)!)
+    const before = rows.filter(row => markOf(row) < mark)
+    const last = await this.store.lists(`${selection} AND mark = ?`, ...values, mark)
+    return { records: await inTurns(this.records([...before, ...last]), begun), mark }
   }
 
   private *records(rows: readonly Value[][]) {

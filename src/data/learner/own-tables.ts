@@ -5,15 +5,16 @@ import { Card, Topic } from '../../../shared/records'
 import { Status, TopicStatus } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { columnNames } from '../../../shared/records/row'
+import { refusals } from '../../../shared/wire/refusals'
 import { mostIds, partLength } from '../../../shared/wire/wire'
 import type { Reply } from '../../remote'
 import { among, type Database } from '../../storage/store'
-import type { Merging, SyncedTableOptions } from '../sync/exchange'
+import { codeOf, type Merging, type SyncedTableOptions } from '../sync/exchange'
 import { newestWins } from '../sync/newest-wins'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 
-/** Few enough new topics that one reply can have all their cards. */
+/** Few enough new topics that one reply can usually have all their cards. */
 const mostNew = 500
 
 /** Of these ids, those of own cards that aren't deleted. */
@@ -106,11 +107,21 @@ export class OwnCardTable extends OwnTable<Card> {
     return this.exchange.alone(async () => {
       const left = new Map(sinceOf)
       let hasNews = false
+      let most = mostIds
       while (left.size) {
-        const most = [...left.values()].includes(-1) ? mostNew : mostIds
-        const since = new Map([...left].slice(0, most))
+        const isNew = [...left.values()].includes(-1)
+        const since = new Map([...left].slice(0, isNew ? Math.min(most, mostNew) : most))
         const asked = { parentIds: [...since.keys()], since, limit: -1 }
-        const { mark, result } = await this.owner.ask('getCardsOfParents', asked)
+        const reply = await this.owner.ask('getCardsOfParents', asked).catch(error => {
+          if (codeOf(error) !== refusals.impossible || since.size === 1) throw error
+        })
+        if (!reply) {
+          // Together, their cards are too long for the service.
+          most = Math.ceil(since.size / 2)
+          continue
+        }
+        most = mostIds
+        const { mark, result } = reply
         hasNews = (await this.exchange.take({ result: [...result.values()].flat() })) || hasNews
         for (const id of since.keys()) {
           // With a mark, the reply has only the first part of very many cards.

@@ -192,7 +192,7 @@ test(`each topic and card ends as it was last changed, on all devices (SEED=${se
   vi.useRealTimers()
 })
 
-test('thousands of topics arrive on a new device, also with a topic of very many cards', async () => {
+test('thousands of topics arrive on a new device, also with very many and very long cards', async () => {
   const phone = await openDevice(address())
   phone.goOnline(true)
   await phone.signUp(form)
@@ -203,6 +203,10 @@ test('thousands of topics arrive on a new device, also with a topic of very many
   const topics = many(5500).map(id => Topic.create({ ...own, id, type: TopicType.own, status: 1 }))
   const cards = many(10_500).map(id => Card.create({ userId, id, parentId: topics[0]!.id }))
   const last = Card.create({ userId, id: newOwnId(), parentId: topics.at(-1)!.id })
+  const frontText = 'a'.repeat(1_000_000)
+  const long = topics
+    .slice(1, 11)
+    .map(({ id }) => Card.create({ userId, id: newOwnId(), parentId: id, frontText }))
   const store = openStore(database())
   const tables = await createTables(store)
   for (let start = 0; start < cards.length; start += 500) {
@@ -212,6 +216,7 @@ test('thousands of topics arrive on a new device, also with a topic of very many
       await tables.cards.save([...cards.slice(start, start + 500), last], mark)
     })
   }
+  await store.write(async () => tables.cards.save(long, await store.nextMark(userId)))
   await store.close()
 
   const tablet = await openDevice(address())
@@ -220,7 +225,7 @@ test('thousands of topics arrive on a new device, also with a topic of very many
   await tablet.learner().synchronise()
   const { ownCards, ownTopics } = tablet.learner()
   expect(await ownTopics.load()).toHaveLength(topics.length)
-  expect(await ownCards.load()).toHaveLength(cards.length + 1)
+  expect(await ownCards.load()).toHaveLength(cards.length + long.length + 1)
 })
 
 const many = (length: number) => Array.from({ length }, newOwnId)
