@@ -17,7 +17,7 @@ import {
 } from '../../../shared/records'
 import { SourceCode } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
-import { currentUser, displayName } from '../../core/session'
+import { currentUser, displayName, userId } from '../../core/session'
 import { settings } from '../../core/settings'
 import { among } from '../../storage/store'
 import { loadCardLists } from '../content/cards'
@@ -88,6 +88,8 @@ export const practice = {
     ])
     // In one turn, so that no progress arrives in between and is replaced.
     return data.owner.turns.take(async () => {
+      // The stored answers wait until the learner is back.
+      if (log.userId !== userId()) throw new Error('The learner of this game has logged out')
       const before = await practice.loadLearner(log, content, isHere)
       const after = changesAfter(log, before)
       // Administrators gain no experience from reviews.

@@ -147,8 +147,14 @@ test('a game that the app ended in waits for its learner', async () => {
   expect((await phone.look()).boxes.slice(1, 3)).toEqual([[], [2]])
 
   await phone.signIn('waiting', form.password)
+  const recorded = phone.recordLostGame()
+  phone.leave()
+  await expect(recorded).rejects.toThrow()
+  await phone.signIn('waiting', form.password)
   await phone.recordLostGame()
   expect((await phone.look()).boxes.slice(1, 3)).toEqual([[1], [0]])
+  await phone.learner().synchronise()
+  expect((await phone.look()).points).toBe(4)
 })
 
 test('a game in which a guest signs up is the learner’s, also when the app ends in it', async () => {
