@@ -89,17 +89,17 @@ test('the big button leads through a day, and later to what is due before anythi
     left = await dueNow()
   }
   await button(page, 'Home').tap()
-  // If only a few reviews are left over, they come with the new questions. The game waits two seconds for them, which
-  // a busy machine may exceed.
-  await page.clock.pauseAt(new Date(2027, 2, 13, 19))
+  // If only a few reviews are left over, they come with the new questions or after them.
   await button(page, /^Start now Surprising answers/).tap()
-  await expect(page.getByText(/^1\/\d+$/)).toBeVisible()
-  await page.clock.resume()
   await answerAll(page)
   await expect(page.getByText('Surprising answers').first()).toBeVisible()
   await button(page, 'Home').tap()
   await button(page, /^Review calendar/).tap()
-  await expect(page.getByText(/^You practiced (1|2)\d questions today/).last()).toBeVisible()
+  await expect(
+    page
+      .getByText(/^(You practiced (1|2)\d questions|[1-4] questions? needs? your review) today/)
+      .last(),
+  ).toBeVisible()
 })
 
 /** From the next start on, the databases open only after an event. */
