@@ -38,26 +38,35 @@ async function keepFirst() {
 async function keepLater() {
   if (navigator.connection?.saveData) return
   const cache = await caches.open(cacheName)
+  const kept = new Set((await cache.keys()).map(({ url }) => new URL(url).pathname))
   for (const name of files.later) {
-    if (!(await cache.match(name))) await keep(cache, name, 'low')
+    if (!kept.has(pathOf(name))) await keep(cache, name, 'low')
   }
 }
 
 /** Stores a file. If it hasn't changed, it is copied from the previous version. */
 async function keep(cache, name, priority = 'auto') {
+  // The version itself may be installed again, when only this script has changed.
+  if (await cache.match(name)) return
   const known = await caches.match(name)
-  if (known) return cache.put(name, known)
+  if (known) {
+    await cache.put(name, known)
+    return
+  }
   const path = pathOf(name)
   const response = await fetch(path, { cache: path === name ? 'default' : 'no-cache', priority })
   if (!response.ok) throw new Error(`${path} answers ${response.status}`)
   await store(cache, name, response)
 }
 
-/** Stores what was loaded, unless a newer version with another file at this path was published meanwhile. */
+/**
+ * Stores what was loaded under the name of its own content, which may be another one: a newer version was published
+ * meanwhile, or a proxy compresses pictures.
+ */
 async function store(cache, name, response) {
   const [path, hash] = name.split('?')
   if (path === '/') return cache.put(name, await withoutPreloads(response))
-  if (!hash || hash === (await hashOf(response.clone()))) await cache.put(name, response)
+  await cache.put(hash ? `${path}?${await hashOf(response.clone())}` : name, response)
 }
 
 /** The same as in the build (`scripts/offline.ts`). */
@@ -98,13 +107,21 @@ async function dropOldVersions() {
 async function answer(request, path) {
   const cache = await caches.open(cacheName)
   const name = names.get(path) ?? path
-  const kept =
-    (await cache.match(name)) ??
-    (await caches.match(name)) ??
-    // Until the new file is stored, that of an earlier version will do.
-    (await caches.match(path, { ignoreSearch: true }))
+  const kept = (await cache.match(name)) ?? (await caches.match(name))
   if (kept) return kept
+  const loading = load(request, cache, name)
+  // Until the right file is stored, another one from this path will do.
+  const any = { ignoreSearch: true }
+  const other = (await cache.match(path, any)) ?? (await caches.match(path, any))
+  if (!other) return loading
+  loading.catch(() => {}) // There is no network.
+  return other
+}
+
+async function load(request, cache, name) {
   const response = await fetch(request)
-  if (response.ok && names.has(path)) store(cache, name, response.clone()).catch(console.warn)
+  if (response.ok && names.has(pathOf(name))) {
+    store(cache, name, response.clone()).catch(console.warn)
+  }
   return response
 }

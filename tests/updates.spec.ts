@@ -11,19 +11,27 @@ async function serve() {
   const site = {
     version: 1,
     isAway: false,
+    /** What a proxy makes of the pictures. */
+    altered: (picture: string) => picture,
+    picturesSent: 0,
+    /** At the end of the worker. */
+    comment: '',
     address: '',
     pageSent: async () => {},
     scriptSent: async () => {},
   }
   const files: Record<string, () => [type: string, body: string]> = {
     '/': () => ['text/html', `<script src="/assets/${site.version}.js"></script>`],
-    '/picture': () => ['text/plain', `picture ${site.version}`],
+    '/picture'() {
+      site.picturesSent++
+      return ['text/plain', site.altered(`picture ${site.version}`)]
+    },
     '/service-worker.js'() {
       const { version } = site
       const first = [`/?${version}`, `/assets/${version}.js`]
       const list = JSON.stringify({ first, later: [`/picture?${hashOf(`picture ${version}`)}`] })
       const script = worker.replace('__VERSION__', `v${version}`).replace('__FILES__', list)
-      return ['text/javascript', script]
+      return ['text/javascript', script + site.comment]
     },
   }
   const server = createServer(async ({ headers, socket, url = '' }, response) => {
@@ -112,6 +120,31 @@ test('a picture of a newer version is not taken for that of an earlier one', asy
   site.close()
 })
 
+test('pictures that a proxy has compressed are loaded once, and are there without a network', async ({
+  page,
+}) => {
+  const site = await serve()
+  site.altered = picture => `small ${picture}`
+  await page.goto(site.address)
+  expect(await install(page)).toBe('activated')
+  const kept = () =>
+    page.evaluate(async () => !!(await caches.match('/picture', { ignoreSearch: true })))
+  const start = () =>
+    page.evaluate(async () =>
+      (await navigator.serviceWorker.ready).active!.postMessage('keep the rest'),
+    )
+  await start()
+  await expect.poll(kept).toBe(true)
+  await start()
+  await page.waitForTimeout(500)
+  expect(site.picturesSent).toBe(1)
+
+  site.isAway = true
+  await page.reload()
+  expect(await page.evaluate(async () => (await fetch('/picture')).text())).toBe('small picture 1')
+  site.close()
+})
+
 test('an interrupted installation leaves nothing behind', async ({ page, context }) => {
   const site = await serve()
   await page.goto(site.address)
@@ -136,5 +169,23 @@ test('an interrupted installation leaves nothing behind', async ({ page, context
   site.scriptSent = async () => {}
   expect(await install(page)).toBe('activated')
   expect(await versions()).toEqual(['app-v1', 'app-v3'])
+  site.close()
+})
+
+test('a full device keeps its version when only the worker has changed', async ({
+  page,
+  context,
+}) => {
+  const site = await serve()
+  await page.goto(site.address)
+  expect(await install(page)).toBe('activated')
+  const devTools = await context.newCDPSession(page)
+  const { origin } = new URL(site.address)
+  await devTools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1000 })
+  site.comment = '// Changed'
+  expect(await install(page)).toBe('activated')
+  site.isAway = true
+  await page.reload()
+  await expect(page).toHaveTitle('Version 1')
   site.close()
 })
