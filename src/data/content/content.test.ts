@@ -10,6 +10,8 @@ import { openMemoryDatabases } from '../../storage/memory'
 import { learner } from '../learner/learner'
 import { useDatabases } from '../sync/databases'
 import { loadCardLists, loadCards, loadGameCards, loadLenders } from './cards'
+import { useFirstContent } from './first'
+import { missingPacked } from './packed'
 import { loadChildTopics, loadRootTopics, loadTopics } from './topics'
 
 const game = { mode: 'practice', source: 'TOPIC' } as const
@@ -72,6 +74,13 @@ describe('the content that comes with the app', () => {
       [folder!.id, folder!.name],
       [other!.parentId, expect.stringMatching(/./)],
     ])
+  })
+
+  it('tells removed cards from those that are still being downloaded', async () => {
+    useFirstContent({ topics: [], lists: [], cards: [] })
+    expect(await missingPacked(['gone'])).toEqual(new Set())
+    useFirstContent()
+    expect(await missingPacked(['gone'])).toEqual(new Set(['gone']))
   })
 
   it('accepts other usual words of the language for a typed one', async () => {

@@ -14,8 +14,10 @@ export function useFirstContent(next?: FirstContent) {
   known = next
 }
 
-/** Each function returns either all wanted records or undefined; then the content database is used. */
+/** The others return either all wanted records or undefined; then the content database is used. */
 export const firstContent = {
+  isUsed: () => known !== undefined,
+
   topicsBelow: (parentIds: readonly Id[]) =>
     find(Topic, known?.topics, 'parentId', parentIds)?.map(fromContent),
 

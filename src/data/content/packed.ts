@@ -62,9 +62,12 @@ export const packedIdsIn = async (lessonId: Id) =>
 
 export const packedOfType = async (type: number) => open(await load('type = ?', type))
 
-/** Of these cards, those that the device lacks. Newer content has removed most of them. */
+/**
+ * Of these cards, those that the device lacks. Newer content has removed most of them. As long as the content isn't
+ * here, none is missing.
+ */
 export async function missingPacked(ids: readonly Id[]): Promise<Set<Id>> {
-  if (firstContent.cards(ids)) return new Set()
+  if (firstContent.isUsed()) return new Set()
   const { values } = await databases().content.read(`SELECT id FROM Card WHERE ${among('id')}`, [
     ids,
   ])
