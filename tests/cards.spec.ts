@@ -192,6 +192,48 @@ test.describe('outside services', () => {
     await button(page, 'Back').last().tap()
     await expect.poll(() => widths(page)).toEqual([40])
   })
+
+  test('a picture that arrives late replaces no later one, and brings no answer back', async ({
+    page,
+  }) => {
+    await signUp(page)
+    await button(page, 'Create a new topic').tap()
+    await page.getByLabel('Name of the topic').fill('Flags')
+    await page.keyboard.press('Enter')
+    await button(page, 'Add card').last().tap()
+    const copies: (() => Promise<void>)[] = []
+    await page.route('**/web/uploadmedia*', route => {
+      copies.push(() => route.continue())
+    })
+    const sides = page.locator('app-side-editor')
+    const copyPicture = async (position: number) => {
+      const count = copies.length
+      await sides.nth(position).getByRole('button', { name: 'Picture' }).tap()
+      await button(page, 'Search with Google').tap()
+      await page.getByRole('searchbox').fill('Palau')
+      await page.keyboard.press('Enter')
+      await page.locator('app-picture-search .found button').first().tap()
+      await expect.poll(() => copies.length).toBe(count + 1)
+    }
+
+    await copyPicture(0)
+    await addPicture(page, 0)
+    const picture = sides.first().locator('img')
+    await expect(picture).toBeVisible()
+    const chosen = await picture.getAttribute('src')
+    for (const [position, country] of ['Japan', 'Peru'].entries()) {
+      await button(page, 'Add wrong answers').tap()
+      await page.getByLabel(`Wrong answer ${position + 1}`).fill(country)
+    }
+    await copyPicture(3)
+    await sides.nth(2).getByRole('button', { name: 'Delete' }).tap()
+    for (const copy of copies) await copy()
+
+    await expect(sides.nth(2).locator('img')).toBeVisible()
+    await expect(sides).toHaveCount(3)
+    await expect(page.getByLabel('Wrong answer 1')).toHaveValue('Peru')
+    expect(await picture.getAttribute('src')).toBe(chosen)
+  })
 })
 
 test('a word of a question is told in the learner’s language', async ({ page }) => {

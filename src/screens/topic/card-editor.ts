@@ -1,5 +1,6 @@
 import { css, html, type PropertyValues } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
+import { repeat } from 'lit/directives/repeat.js'
 import { newOwnId } from '../../../shared/basics/own-ids'
 import {
   type CardDraft,
@@ -72,7 +73,7 @@ export class CardEditor extends Dialog {
         .error=${missing(back, text('noCorrectAnswer'))}
         @side=${({ detail }: CustomEvent<DraftSide>) => this.change({ back: detail })}
       ></app-side-editor>
-      ${wrong.map((side, position) => this.wrongAnswer(side, position))}
+      ${repeat(wrong, firstOf, (side, position) => this.wrongAnswer(side, position))}
       <app-button look="plain" icon="add" @click=${this.addWrong}>${text('addWrongAnswers')}</app-button>
       <app-text-field
         rows="3"
@@ -84,18 +85,22 @@ export class CardEditor extends Dialog {
   }
 
   private wrongAnswer(side: DraftSide, position: number) {
-    const { wrong } = this.draft
+    const first = firstOf(side)
+    const isOther = (other: DraftSide) => firstOf(other) !== first
+    const replace = ({ detail }: CustomEvent<DraftSide>) => {
+      firsts.set(detail, first)
+      this.change({ wrong: this.draft.wrong.map(other => (isOther(other) ? other : detail)) })
+    }
     return html`<app-side-editor
       silent
       label="${text('wrongAnswer')} ${position + 1}"
       .side=${side}
-      @side=${({ detail }: CustomEvent<DraftSide>) =>
-        this.change({ wrong: wrong.map((other, at) => (at === position ? detail : other)) })}
+      @side=${replace}
     >
       <app-icon-button
         icon="delete"
         label=${text('delete')}
-        @click=${() => this.change({ wrong: wrong.filter((_, at) => at !== position) })}
+        @click=${() => this.change({ wrong: this.draft.wrong.filter(isOther) })}
       ></app-icon-button>
     </app-side-editor>`
   }
@@ -115,7 +120,7 @@ export class CardEditor extends Dialog {
   }
 
   private async addWrong() {
-    this.change({ wrong: [...this.draft.wrong, emptySide] })
+    this.change({ wrong: [...this.draft.wrong, { ...emptySide }] })
     await this.updateComplete
     this.sides[this.sides.length - 1]?.focus()
   }
@@ -173,6 +178,13 @@ export class CardEditor extends Dialog {
     `,
   ]
 }
+
+/**
+ * What each wrong answer was at first. It keeps its editor, which may still await a picture when another answer is
+ * deleted.
+ */
+const firsts = new WeakMap<DraftSide, DraftSide>()
+const firstOf = (side: DraftSide) => firsts.get(side) ?? side
 
 const isBlank = ({ front, back, wrong, hint }: CardDraft) =>
   !hint.trim() && [front, back, ...wrong].every(isEmptySide)

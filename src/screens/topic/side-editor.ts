@@ -31,8 +31,8 @@ export class SideEditor extends LitElement {
   /** Hides the sound, for wrong answers. */
   @property({ type: Boolean }) silent = false
 
-  /** Whether a picture is being prepared. Its room is kept, so that nothing moves under the finger. */
-  @state() private awaitsPicture = false
+  /** Set while a picture is being prepared. Its room is kept, so that nothing moves under the finger. */
+  @state() private awaited?: () => Promise<string | undefined>
   private canSearch = false
 
   /** Resolves when all added files have been stored. */
@@ -57,8 +57,8 @@ export class SideEditor extends LitElement {
         <slot></slot>
       </div>
       ${
-        image || this.awaitsPicture
-          ? html`<div class="added pictured" aria-busy=${this.awaitsPicture}>
+        image || this.awaited
+          ? html`<div class="added pictured" aria-busy=${this.awaited !== undefined}>
               ${
                 image
                   ? html`<app-picture .src=${mediaAddress(image)}></app-picture>
@@ -100,15 +100,17 @@ export class SideEditor extends LitElement {
     })
   }
 
-  /** The learner can go on typing meanwhile. */
+  /** The learner can go on typing meanwhile, or choose another picture instead. */
   private awaitPicture(store: () => Promise<string | undefined>) {
-    this.awaitsPicture = true
-    this.ready = attempt(async () => {
+    this.awaited = store
+    const isLatest = () => this.awaited === store
+    const stored = attempt(async () => {
       const image = await store()
-      if (image) this.change({ image })
+      if (image && isLatest()) this.change({ image })
     }).finally(() => {
-      this.awaitsPicture = false
+      if (isLatest()) this.awaited = undefined
     })
+    this.ready = Promise.all([this.ready, stored])
   }
 
   /** The service copies the picture from the web itself, so it needn't be uploaded from here. */
@@ -133,10 +135,11 @@ export class SideEditor extends LitElement {
   private async addSound() {
     const sound = await chooseSound()
     if (!sound) return
-    this.ready = this.keep(sound).then(
+    const stored = this.keep(sound).then(
       path => this.change({ sound: path }),
       () => toast(text('soundUnplayable'), { long: true }),
     )
+    this.ready = Promise.all([this.ready, stored])
   }
 
   private keep(file: Blob) {
