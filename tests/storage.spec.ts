@@ -101,6 +101,38 @@ test('a device that is busy for seconds doesn’t take its own lock for that of 
   expect(await look(page)).toMatchObject({ cards: [] })
 })
 
+test('files that a closed page still has for seconds don’t look like another tab', async ({
+  context,
+}) => {
+  const page = await blankPage(context)
+  await save(page, 'kept')
+  await page.reload()
+  await page.evaluate(async () => {
+    const hold = async () => {
+      const files: { close(): void }[] = []
+      const open = async (folder: FileSystemDirectoryHandle) => {
+        for await (const entry of folder.values()) {
+          if (entry instanceof FileSystemDirectoryHandle) await open(entry)
+          // @ts-expect-error: only workers have this.
+          else files.push(await entry.createSyncAccessHandle())
+        }
+      }
+      await open(await navigator.storage.getDirectory())
+      postMessage('open')
+      // Until the app has had the lock for three seconds.
+      while (!(await navigator.locks.query()).held?.length) {
+        await new Promise(resolve => setTimeout(resolve, 50))
+      }
+      await new Promise(resolve => setTimeout(resolve, 3000))
+      for (const file of files) file.close()
+    }
+    const script = new Blob([`(${hold})()`], { type: 'text/javascript' })
+    const worker = new Worker(URL.createObjectURL(script))
+    await new Promise(resolve => worker.addEventListener('message', resolve))
+  })
+  expect(await look(page)).toMatchObject({ cards: ['kept'] })
+})
+
 test('the folder is listed again and again, since private windows forget what nobody lists', async ({
   context,
 }) => {

@@ -138,14 +138,16 @@ function holdLock() {
   })
 }
 
-/** After a page is closed, its files may stay locked slightly longer than the lock itself. */
+/**
+ * After a page is closed, its files may stay locked longer than the lock itself, on a busy device for seconds. The page
+ * says when it takes too long.
+ */
 async function patiently<T>(run: () => Promise<T>): Promise<T> {
-  for (let triesLeft = 10; ; triesLeft--) {
+  for (;;) {
     try {
       return await run()
     } catch (error) {
       if (!isLocked(error)) throw error
-      if (triesLeft === 0) throw new StorageError('in use', 'Another page has the files open')
       await new Promise(resolve => setTimeout(resolve, 100))
     }
   }
