@@ -18,11 +18,13 @@ const withName = (text: string) =>
 const read = (name: string) => withName(readFileSync(join('scripts', name), 'utf8'))
 
 /** The script is part of the page, so that it is there first. The page's policy allows it by its hash. */
-function withNotice(page: string) {
-  const source = readFileSync(join('scripts', 'too-old.js'), 'utf8')
-  const script = source.replace(/^\/\/.*\n/gm, '').replace(/\n\s*/g, '\n')
+function withFirstScript(page: string) {
+  const source = readFileSync(join('scripts', 'before-app.js'), 'utf8')
+  const script = source.replace(/^ *\/\/.*\n/gm, '').replace(/\n\s*/g, '\n')
   const hash = createHash('sha256').update(script).digest('base64')
-  return page.replace('__TOO_OLD_HASH__', `'sha256-${hash}'`).replace('__TOO_OLD__', () => script)
+  return page
+    .replace('__BEFORE_APP_HASH__', `'sha256-${hash}'`)
+    .replace('__BEFORE_APP__', () => script)
 }
 
 /** Inserts the edition's name in the page and these files, and the time of the build in the page. */
@@ -33,7 +35,7 @@ export function appPage(): Plugin {
     transformIndexHtml: {
       order: 'pre',
       handler: page => ({
-        html: withNotice(withName(page)),
+        html: withFirstScript(withName(page)),
         tags: [{ tag: 'meta', attrs: { name: 'build-time', content: buildTime() } }],
       }),
     },

@@ -5,6 +5,8 @@ import { expect, type Page, test } from '@playwright/test'
 import { hashOf } from '../scripts/offline'
 
 const worker = readFileSync('scripts/service-worker.js', 'utf8')
+const beforeApp = readFileSync('scripts/before-app.js', 'utf8')
+const cover = '<section id="cover"><progress></progress><a href=".">Try again</a></section>'
 
 /** Serves a page with one script and one picture, which are different in each version. */
 async function serve() {
@@ -21,7 +23,10 @@ async function serve() {
     scriptSent: async () => {},
   }
   const files: Record<string, () => [type: string, body: string]> = {
-    '/': () => ['text/html', `<script src="/assets/${site.version}.js"></script>`],
+    '/': () => [
+      'text/html',
+      `<script>${beforeApp}</script>${cover}<script src="/assets/${site.version}.js"></script>`,
+    ],
     '/picture'() {
       site.picturesSent++
       return ['text/plain', site.altered(`picture ${site.version}`)]
@@ -41,7 +46,7 @@ async function serve() {
     const script = /^\/assets\/(\d)\.js$/.exec(url)?.[1]
     if (script) await site.scriptSent()
     const [type, body] = script
-      ? ['text/javascript', `document.title = 'Version ${script}'`]
+      ? ['text/javascript', `document.title = 'Version ${script}'; document.links[0].remove()`]
       : (files[url]?.() ?? [])
     if (!type) return response.writeHead(404).end()
     response.writeHead(200, { 'Content-Type': type, 'Cache-Control': 'no-cache' }).end(body)
@@ -187,5 +192,26 @@ test('a full device keeps its version when only the worker has changed', async (
   site.isAway = true
   await page.reload()
   await expect(page).toHaveTitle('Version 1')
+  site.close()
+})
+
+test('a page whose script gets lost while a new version takes over is loaded again', async ({
+  page,
+}) => {
+  const site = await serve()
+  await page.goto(site.address)
+  expect(await install(page)).toBe('activated')
+  await page.evaluate(() => caches.delete('app-v1'))
+
+  // The page's own timers wait until the test wakes them.
+  await page.addInitScript(() => {
+    Object.assign(window, { setTimeout: (run: () => void) => addEventListener('wake', run) })
+  })
+  // There is no script of this version.
+  site.version = 10
+  await page.goto(site.address)
+  site.version = 2
+  await page.evaluate(() => dispatchEvent(new Event('wake')))
+  await expect(page).toHaveTitle('Version 2')
   site.close()
 })

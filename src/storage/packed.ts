@@ -2,12 +2,12 @@ import type { Manifest, PackedDatabase } from '../../shared/packed/databases'
 
 let manifest: Promise<Manifest> | undefined
 
-/** Finds a database in the manifest. The timeout is longer on devices that have no content yet. */
+/** Finds a database in the manifest. A device without content has nothing else to show, however slow its line is. */
 export async function findPacked(
   file: string,
   isFirst: boolean,
 ): Promise<PackedDatabase | undefined> {
-  manifest ??= loadManifest(isFirst ? 15_000 : 5000)
+  manifest ??= loadManifest(isFirst ? 60_000 : 5000)
   manifest.catch(() => {
     manifest = undefined
   })

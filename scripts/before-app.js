@@ -1,5 +1,7 @@
-// Runs before the app, in any browser: it says so if the browser is too old to read the app's script.
+// Runs before the app, in any browser: it says so if the browser is too old to read the app's script, and asks for
+// that again if it got lost.
 // biome-ignore-all lint/complexity/useArrowFunction: old browsers don't know them
+// biome-ignore-all lint/complexity/useOptionalChain: nor these
 ;(function () {
   var texts = {
     en: 'This browser is too old for the app. Please update it, or use another one.',
@@ -17,4 +19,14 @@
   window.addEventListener('error', function (event) {
     if (/SyntaxError/.test(event.message) && document.querySelector('#cover progress')) tell()
   })
+
+  // Browsers may lose the requests of a page that is opened just when a new version takes over.
+  var isStored = navigator.serviceWorker && navigator.serviceWorker.controller
+  var visit = performance.getEntriesByType && performance.getEntriesByType('navigation')[0]
+  if (isStored && visit && visit.type !== 'reload') {
+    setTimeout(function () {
+      // The app's script removes the link at once.
+      if (document.querySelector('#cover progress + a')) location.reload()
+    }, 15000)
+  }
 })()
