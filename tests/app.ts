@@ -90,6 +90,9 @@ export async function choosePicture(page: Page) {
   await (await chooser).setFiles(file)
 }
 
+/** Where a text is entered. Its label may also be that of the buttons beside it. */
+export const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true })
+
 /** Waits until the service worker has stored the whole app. */
 export async function keepApp(page: Page) {
   await page.evaluate(() => navigator.serviceWorker.ready)

@@ -4,6 +4,7 @@ import {
   answerAll,
   button,
   choosePicture,
+  field,
   heading,
   open,
   tapFirstWord,
@@ -63,15 +64,15 @@ test('a card gets pictures and wrong answers, is corrected and deleted', async (
   await page.getByLabel('Name of the topic').fill('Flags')
   await page.keyboard.press('Enter')
   await button(page, 'Add card').last().tap()
-  await expect(page.getByLabel('Question', { exact: true })).toBeFocused()
+  await expect(field(page, 'Question')).toBeFocused()
   await addPicture(page, 0)
-  await page.getByLabel('Answer', { exact: true }).fill('Palau')
+  await field(page, 'Answer').fill('Palau')
   await button(page, 'Add wrong answers').tap()
-  await page.getByLabel('Wrong answer 1').fill('Japan')
+  await field(page, 'Wrong answer 1').fill('Japan')
   await addPicture(page, 2)
   await button(page, 'Save').tap()
-  await expect(page.getByLabel('Answer', { exact: true })).toHaveValue('')
-  await page.getByLabel('Answer', { exact: true }).fill('Half a card')
+  await expect(field(page, 'Answer')).toHaveValue('')
+  await field(page, 'Answer').fill('Half a card')
   await button(page, 'Back').last().tap()
   await expect.poll(() => widths(page)).toEqual([600])
 
@@ -87,8 +88,8 @@ test('a card gets pictures and wrong answers, is corrected and deleted', async (
 
   await button(page, 'Show more').tap()
   await button(page, 'Edit').last().tap()
-  await expect(page.getByLabel('Wrong answer 1')).toHaveValue('Japan')
-  await page.getByLabel('Question').fill('Whose flag is it?')
+  await expect(field(page, 'Wrong answer 1')).toHaveValue('Japan')
+  await field(page, 'Question').fill('Whose flag is it?')
   await saveAndLeave(page)
   await expect(page.locator('app-question-row')).toHaveText([/Whose flag is it\?/])
   await page.locator('app-question-row').tap()
@@ -101,7 +102,7 @@ test('a card gets pictures and wrong answers, is corrected and deleted', async (
   await open(page)
   await button(page, /^Flags/).tap()
   await button(page, 'Add card').last().tap()
-  await expect(page.getByLabel('Answer', { exact: true })).toHaveValue('Half a card')
+  await expect(field(page, 'Answer')).toHaveValue('Half a card')
   await button(page, 'Back').last().tap()
   await button(page, 'Edit').tap()
   await tapDelete(page)
@@ -115,8 +116,8 @@ test('a card that was saved just before the app was closed is there once', async
   await page.getByLabel('Name of the topic').fill('Capitals')
   await page.keyboard.press('Enter')
   await button(page, 'Add card').last().tap()
-  await page.getByLabel('Question', { exact: true }).fill('Palau')
-  await page.getByLabel('Answer', { exact: true }).fill('Ngerulmud')
+  await field(page, 'Question').fill('Palau')
+  await field(page, 'Answer').fill('Ngerulmud')
   // The message that the card is saved comes before the form is emptied on the device.
   await page.evaluate(() => Object.assign(document, { ariaNotify: () => location.reload() }))
   const reloaded = page.waitForEvent('load')
@@ -125,7 +126,7 @@ test('a card that was saved just before the app was closed is there once', async
   await tapInTab(button(page, 'See all').last())
   await expect(page.locator('app-question-row')).toHaveText([/Palau/])
   await button(page, 'Add card').last().tap()
-  await expect(page.getByLabel('Question', { exact: true })).toHaveValue('')
+  await expect(field(page, 'Question')).toHaveValue('')
 })
 
 test('a topic that was deleted after its game is offered nowhere', async ({ page }) => {
@@ -135,10 +136,10 @@ test('a topic that was deleted after its game is offered nowhere', async ({ page
   await page.keyboard.press('Enter')
   await button(page, 'Add card').last().tap()
   for (const [country, capital] of [['Palau', 'Ngerulmud'] as const, ['Japan', 'Tokyo'] as const]) {
-    await page.getByLabel('Question', { exact: true }).fill(country)
-    await page.getByLabel('Answer', { exact: true }).fill(capital)
+    await field(page, 'Question').fill(country)
+    await field(page, 'Answer').fill(capital)
     await button(page, 'Save').tap()
-    await expect(page.getByLabel('Answer', { exact: true })).toHaveValue('')
+    await expect(field(page, 'Answer')).toHaveValue('')
   }
   await button(page, 'Back').last().tap()
   await button(page, 'Start').tap()
@@ -168,7 +169,7 @@ test.describe('outside services', () => {
     await page.getByLabel('Name of the topic').fill('Flags')
     await page.keyboard.press('Enter')
     await button(page, 'Add card').last().tap()
-    await page.getByLabel('Question').fill('Who lives in Palau?')
+    await field(page, 'Question').fill('Who lives in Palau?')
     await page.locator('app-side-editor').first().getByRole('button', { name: 'Picture' }).tap()
     await button(page, 'Search with Google').tap()
     await expect(page.getByRole('searchbox')).toHaveValue('Who lives ')
@@ -186,7 +187,7 @@ test.describe('outside services', () => {
     await found.first().tap()
     await copying
     // The answer can be typed while the service copies the picture.
-    await page.getByLabel('Answer', { exact: true }).fill('Palauans')
+    await field(page, 'Answer').fill('Palauans')
     release()
     await button(page, 'Save').tap()
     await button(page, 'Back').last().tap()
@@ -223,7 +224,7 @@ test.describe('outside services', () => {
     const chosen = await picture.getAttribute('src')
     for (const [position, country] of ['Japan', 'Peru'].entries()) {
       await button(page, 'Add wrong answers').tap()
-      await page.getByLabel(`Wrong answer ${position + 1}`).fill(country)
+      await field(page, `Wrong answer ${position + 1}`).fill(country)
     }
     await copyPicture(3)
     await sides.nth(2).getByRole('button', { name: 'Delete' }).tap()
@@ -231,7 +232,7 @@ test.describe('outside services', () => {
 
     await expect(sides.nth(2).locator('img')).toBeVisible()
     await expect(sides).toHaveCount(3)
-    await expect(page.getByLabel('Wrong answer 1')).toHaveValue('Peru')
+    await expect(field(page, 'Wrong answer 1')).toHaveValue('Peru')
     expect(await picture.getAttribute('src')).toBe(chosen)
   })
 })

@@ -5,6 +5,7 @@ import {
   answerRight,
   beginSingles,
   button,
+  field,
   heading,
   leaveGame,
   open,
@@ -237,16 +238,16 @@ test('own topics need an account, and are there again after a restart', async ({
   await page.keyboard.press('Enter')
   await expect(heading(page, 'Trip to Lisbon')).toBeVisible()
   await button(page, 'Add card').last().tap()
-  await page.getByLabel('Question').fill('1 < 2 & thank you')
+  await field(page, 'Question').fill('1 < 2 & thank you')
   await button(page, 'Save').tap()
   await expect(page.getByText('Please enter a correct answer')).toBeVisible()
-  await page.getByLabel('Answer').fill('obrigado')
+  await field(page, 'Answer').fill('obrigado')
   await button(page, 'Save').tap()
   // The next card is typed while the first is being saved.
-  await page.getByLabel('Question').fill('bread')
-  await page.getByLabel('Answer').fill('pão')
+  await field(page, 'Question').fill('bread')
+  await field(page, 'Answer').fill('pão')
   await button(page, 'Save').tap()
-  await expect(page.getByLabel('Question')).toHaveValue('')
+  await expect(field(page, 'Question')).toHaveValue('')
   await button(page, 'Back').last().tap()
   await expect(page.locator('app-question-row')).toHaveText([/1 < 2 & thank you/, /bread/])
   await expect(button(page, 'Start')).toBeVisible()
