@@ -172,9 +172,9 @@ export class HomeView extends PagedView {
     ></app-next-step>`
   }
 
-  /** The tabs appear before their topics, so a loading message would only flash. */
+  /** The tabs appear before their topics. */
   protected override waiting() {
-    return this.shelves.length ? this.content() : nothing
+    return this.shelves.length ? this.content() : super.waiting()
   }
 
   static override styles = [
@@ -195,6 +195,16 @@ export class HomeView extends PagedView {
       @media (max-width: 374px) {
         [icon='folder'] ~ [icon='share'] {
           display: none;
+        }
+      }
+      /* Usually the tabs are there so soon that a message would only flash. */
+      .waiting {
+        animation: appear var(--calm) 500ms both;
+      }
+      @keyframes appear {
+        from {
+          visibility: hidden;
+          opacity: 0;
         }
       }
       .arriving {
