@@ -4,7 +4,7 @@ import { UserInfo } from '../shared/records'
 import { passwordValue } from '../shared/wire/password'
 import { button, open, serviceAddress, toast, waitOutDoubleTap } from './app'
 
-export async function openMenu(page: Page, entry: string) {
+export async function openMenu(page: Page, entry: string | RegExp) {
   // The button is where "Back" was.
   await waitOutDoubleTap(page)
   await button(page, 'Menu').tap()

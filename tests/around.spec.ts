@@ -139,7 +139,7 @@ test('the menu points to the tutorial until it was seen, or passed over a few ti
   await expect(dot).toBeVisible()
   for (let visit = 0; visit < 3; visit++) {
     await button(page, 'Menu').tap()
-    await expect(button(page, 'Tutorial')).toBeVisible()
+    await expect(button(page, /^Tutorial/)).toBeVisible()
     await page.keyboard.press('Escape')
   }
   await open(page)
@@ -149,7 +149,7 @@ test('the menu points to the tutorial until it was seen, or passed over a few ti
   await page.evaluate(() => localStorage.removeItem('menuVisits'))
   await open(page)
   await expect(dot).toBeVisible()
-  await openMenu(page, 'Tutorial')
+  await openMenu(page, /^Tutorial/)
   for (const step of [2, 3, 4, 5, 6]) {
     await button(page, 'Next').tap()
     await expect(page.getByRole('img', { name: `${step}/7` })).toBeVisible()
@@ -268,7 +268,7 @@ test('the tutorial leads to a tour of home, which shows each thing and is offere
   page,
 }) => {
   const toTheEnd = async () => {
-    await openMenu(page, 'Tutorial')
+    await openMenu(page, /^Tutorial/)
     for (let step = 1; step < 7; step++) {
       await expect(page.getByRole('img', { name: `${step}/7` })).toBeVisible()
       await button(page, 'Next').tap()

@@ -20,7 +20,7 @@ test('the app works in the oldest browsers that can store its data', async ({ pa
     }
   })
   await open(page)
-  await openMenu(page, 'Tutorial')
+  await openMenu(page, /^Tutorial/)
   const tour = button(page, 'Show me around')
   while (!(await tour.isVisible())) {
     await button(page, 'Next').tap()
