@@ -323,6 +323,8 @@ export async function drag(page: Page, ...ways: readonly (readonly [Point, Point
 
 /** Taps the first word of a question, for its translation. */
 export async function tapFirstWord(page: Page) {
+  // Until the dictionary is loaded, the page takes no taps.
+  await expect(page.locator('app-word-list').getByRole('option').first()).toBeAttached()
   const { x, y } = await page.locator('app-question app-markup').first().evaluate(placeOfWord)
   await page.touchscreen.tap(x, y)
 }
