@@ -30,6 +30,14 @@ async function signUp(page: Page) {
   await expect(tab(page, en.myData)).toHaveAttribute('aria-selected', 'true')
 }
 
+/** Makes a topic, and opens the form for its first card. */
+async function addCardsTo(page: Page, topic: string) {
+  await button(page, 'Create a new topic').tap()
+  await page.getByLabel('Name of the topic').fill(topic)
+  await page.keyboard.press('Enter')
+  await button(page, 'Add card').last().tap()
+}
+
 /** Also agrees to the question that follows. */
 async function tapDelete(page: Page) {
   await button(page, 'Delete').tap()
@@ -60,10 +68,7 @@ test('a card gets pictures and wrong answers, is corrected and deleted', async (
   browser,
 }) => {
   await signUp(page)
-  await button(page, 'Create a new topic').tap()
-  await page.getByLabel('Name of the topic').fill('Flags')
-  await page.keyboard.press('Enter')
-  await button(page, 'Add card').last().tap()
+  await addCardsTo(page, 'Flags')
   await expect(field(page, 'Question')).toBeFocused()
   await addPicture(page, 0)
   await field(page, 'Answer').fill('Palau')
@@ -112,10 +117,7 @@ test('a card gets pictures and wrong answers, is corrected and deleted', async (
 
 test('a card that was saved just before the app was closed is there once', async ({ page }) => {
   await signUp(page)
-  await button(page, 'Create a new topic').tap()
-  await page.getByLabel('Name of the topic').fill('Capitals')
-  await page.keyboard.press('Enter')
-  await button(page, 'Add card').last().tap()
+  await addCardsTo(page, 'Capitals')
   await field(page, 'Question').fill('Palau')
   await field(page, 'Answer').fill('Ngerulmud')
   // The message that the card is saved comes before the form is emptied on the device.
@@ -131,10 +133,7 @@ test('a card that was saved just before the app was closed is there once', async
 
 test('a topic that was deleted after its game is offered nowhere', async ({ page }) => {
   await signUp(page)
-  await button(page, 'Create a new topic').tap()
-  await page.getByLabel('Name of the topic').fill('Capitals')
-  await page.keyboard.press('Enter')
-  await button(page, 'Add card').last().tap()
+  await addCardsTo(page, 'Capitals')
   for (const [country, capital] of [['Palau', 'Ngerulmud'] as const, ['Japan', 'Tokyo'] as const]) {
     await field(page, 'Question').fill(country)
     await field(page, 'Answer').fill(capital)
@@ -165,10 +164,7 @@ test.describe('outside services', () => {
 
   test('a picture of the web becomes one of a card', async ({ page }) => {
     await signUp(page)
-    await button(page, 'Create a new topic').tap()
-    await page.getByLabel('Name of the topic').fill('Flags')
-    await page.keyboard.press('Enter')
-    await button(page, 'Add card').last().tap()
+    await addCardsTo(page, 'Flags')
     await field(page, 'Question').fill('Who lives in Palau?')
     await page.locator('app-side-editor').first().getByRole('button', { name: 'Picture' }).tap()
     await button(page, 'Search with Google').tap()
@@ -198,10 +194,7 @@ test.describe('outside services', () => {
     page,
   }) => {
     await signUp(page)
-    await button(page, 'Create a new topic').tap()
-    await page.getByLabel('Name of the topic').fill('Flags')
-    await page.keyboard.press('Enter')
-    await button(page, 'Add card').last().tap()
+    await addCardsTo(page, 'Flags')
     const copies: (() => Promise<void>)[] = []
     await page.route('**/web/uploadmedia*', route => {
       copies.push(() => route.continue())
