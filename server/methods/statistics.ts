@@ -1,4 +1,4 @@
-import { groupBy } from '../../shared/basics/group'
+import { groupBy, inParts } from '../../shared/basics/group'
 import { newCardUserStatistic, withStatistics } from '../../shared/learning/statistics'
 import type { CardUserStatistic } from '../../shared/records'
 import type { Id } from '../../shared/records/fields'
@@ -168,8 +168,7 @@ async function addForAll(
     FROM json_each(?) WHERE true
     ON CONFLICT(id) DO UPDATE SET ${column} = coalesce(CardStatistic.${column}, 0) + excluded.${column},
       lastUpdate = excluded.lastUpdate, mark = excluded.mark`
-  for (let start = 0; start < cardIds.length; start += mostAtOnce) {
-    const part = cardIds.slice(start, start + mostAtOnce)
+  for (const part of inParts(cardIds, mostAtOnce)) {
     await store.run(sql, appId, topicId, database, times, mark, mark, part)
   }
 }

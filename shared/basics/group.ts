@@ -9,3 +9,8 @@ export function groupBy<T, K>(elements: Iterable<T>, keyOf: (element: T) => K): 
   }
   return groups
 }
+
+/** The list in parts of this length, for what takes only so many at once. */
+export function* inParts<T>(list: readonly T[], length: number): Generator<T[]> {
+  for (let start = 0; start < list.length; start += length) yield list.slice(start, start + length)
+}

@@ -1,4 +1,5 @@
 import { Day } from '../../../shared/basics/day'
+import { inParts } from '../../../shared/basics/group'
 import {
   cardProgressId,
   continued,
@@ -44,9 +45,8 @@ const merging = newestGoesOn<CardProgress>({
 
 async function fetchOf({ ask, appId, userId }: Owner, cardIds: readonly Id[]) {
   const found: CardProgress[] = []
-  for (let start = 0; start < cardIds.length; start += mostIds) {
-    const asked = { userId, cardIds: cardIds.slice(start, start + mostIds), appId }
-    found.push(...(await ask('getProgressOfCards', asked)).result)
+  for (const part of inParts(cardIds, mostIds)) {
+    found.push(...(await ask('getProgressOfCards', { userId, cardIds: part, appId })).result)
   }
   return found
 }

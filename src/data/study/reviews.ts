@@ -1,5 +1,5 @@
 import { Day } from '../../../shared/basics/day'
-import { groupBy } from '../../../shared/basics/group'
+import { groupBy, inParts } from '../../../shared/basics/group'
 import { laterThan } from '../../../shared/basics/merge'
 import { within } from '../../../shared/basics/within'
 import { byUrgency, countQuestions, passagesForToday } from '../../../shared/learning/review-plan'
@@ -106,8 +106,8 @@ export async function forgetDeletedCards() {
   )
   if (!network.isOnline) return
   let hasForgotten = false
-  for (let start = 0; start < values.length; start += mostIds) {
-    const records = await progress.ofCards(values.slice(start, start + mostIds).map(String))
+  for (const part of inParts(values, mostIds)) {
+    const records = await progress.ofCards(part.map(String))
     for (const { id } of await loadCards(database, [...records.keys()])) records.delete(id!)
     hasForgotten = (await forget(database, [...records.values()])) || hasForgotten
   }

@@ -1,3 +1,4 @@
+import { inParts } from '../../../shared/basics/group'
 import { newUuid } from '../../../shared/basics/uuid'
 import type { Id } from '../../../shared/records/fields'
 import { toRow } from '../../../shared/records/row'
@@ -227,9 +228,7 @@ export class Exchange<T extends Owned> {
   /** Sends changes, some at a time. */
   async pushAll(waiting: readonly WaitingChange[]): Promise<void> {
     const mark = waiting.length ? await this.baseMark() : undefined
-    for (let start = 0; start < waiting.length; start += largestPush) {
-      await this.pushPart(waiting.slice(start, start + largestPush), mark)
-    }
+    for (const part of inParts(waiting, largestPush)) await this.pushPart(part, mark)
   }
 
   /** Where several devices add to a record, the service refuses changes that are based on an older one. */

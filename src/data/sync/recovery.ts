@@ -1,3 +1,4 @@
+import { inParts } from '../../../shared/basics/group'
 import { KnownMark, Sent, Waiting } from '../../../shared/records'
 import { noStart } from '../../../shared/wire/wire'
 import type { Reply } from '../../remote'
@@ -135,8 +136,8 @@ export class Recovery {
     const found = await Promise.all(this.databases.map(each => each.read(sql, args)))
     const requests = found.flatMap(({ values }) => values.map(String)).filter(Boolean)
     const missing = new Set<string>()
-    for (let start = 0; start < requests.length; start += mostAtOnce) {
-      const memory = await askMemory(requests.slice(start, start + mostAtOnce))
+    for (const part of inParts(requests, mostAtOnce)) {
+      const memory = await askMemory(part)
       for (const request of memory?.missing ?? []) missing.add(request)
     }
     return missing
