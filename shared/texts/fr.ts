@@ -502,7 +502,7 @@ export const fr: Messages = {
   issueHintUnclearDetail: 'Je ne comprends pas l’explication de la réponse',
   issueQuestionUnclear: 'La question est incompréhensible',
   issueQuestionUnclearDetail: 'Je ne comprends pas la question',
-  vote: 'Voter',
+  vote: 'Noter',
   wordsLabel: 'Mots',
   askFeedback: 'Voulez-vous nous donner votre avis ?',
   issueWrongAnswer: 'La réponse à la question est incorrecte',

@@ -125,7 +125,7 @@ export const vi: Messages = {
   defaultOption: 'Mặc định',
   numberOfQuestions: 'Số câu hỏi',
   forEachPractice: 'Cho mỗi lần luyện tập',
-  questionsWithSpeech: 'Câu hỏi với âm thanh',
+  questionsWithSpeech: 'Câu hỏi có âm thanh',
   speedSlow: 'Chậm',
   sizeSmall: 'Nhỏ',
   soundEffectsInApp: 'Hiệu ứng âm thanh',
@@ -196,7 +196,7 @@ export const vi: Messages = {
   nameAndLanguages: 'Tên và ngôn ngữ',
   myTopic: 'Chủ đề của tôi',
   notPermitted: 'Bạn không có quyền',
-  topicConflict: 'Chủ đề bị xung đột, vui lòng kiểm tra lại',
+  topicConflict: 'Chủ đề này vừa được thay đổi, vui lòng kiểm tra lại',
 
   // Card boxes
   allQuestions: 'Tất cả câu hỏi',
@@ -492,8 +492,8 @@ export const vi: Messages = {
   thanksForRating: 'Cảm ơn bạn đã đánh giá!',
   submittedThanks: 'Bạn đã gửi thành công. Xin cảm ơn!',
   title: 'Tiêu đề',
-  issueHintUnclear: 'Gợi ý đáp án không rõ ràng',
-  issueHintUnclearDetail: 'Tôi không hiểu phần gợi ý đáp án câu hỏi',
+  issueHintUnclear: 'Phần giải thích đáp án không rõ ràng',
+  issueHintUnclearDetail: 'Tôi không hiểu phần giải thích đáp án',
   issueQuestionUnclear: 'Câu hỏi không rõ ràng',
   issueQuestionUnclearDetail: 'Tôi không hiểu câu hỏi là gì',
   vote: 'Đánh giá',
@@ -580,8 +580,7 @@ export const vi: Messages = {
   hintQuestionToday:
     'Nhấn vào đây để luyện tập các câu hỏi dành cho bạn hôm nay, dựa trên lịch sử học tập của bạn',
   hintNewQuestions: 'Nhấn vào đây để học điều mới',
-  hintFlashcard:
-    'Hàng ngàn câu hỏi sẽ giúp bạn học và nhớ các khái niệm và từ vựng một cách hiệu quả',
+  hintFlashcard: 'Hàng ngàn thẻ giúp bạn nhớ khái niệm và từ vựng rất nhanh',
   hintSettingGame:
     'Bạn có thể thay đổi cài đặt luyện tập và chọn các loại hình luyện tập yêu thích',
   hintPracticeButton:
@@ -676,7 +675,7 @@ export const vi: Messages = {
   accountFull: 'Tài khoản của bạn đã hết chỗ. Vui lòng viết cho chúng tôi',
   tooManyAttempts: 'Bạn đã thử quá nhiều lần. Vui lòng thử lại sau ít phút',
   experienceAmount: '{0} exp',
-  readInstead: 'Thiết bị này không có giọng đọc cho đoạn này. Bạn có thể đọc nó.',
+  readInstead: 'Thiết bị này không có giọng đọc cho đoạn này. Bạn có thể tự đọc.',
   selectContent: 'Chọn nội dung',
   totalScore: 'Tổng điểm',
   practicedToday: 'Hôm nay bạn đã luyện tập {0} câu',
