@@ -135,15 +135,15 @@ const otherCities: Record<string, string> = {
 /** With so many, no capitals of other countries are needed, which would be known after their question. */
 const enoughCities = 5
 
-/** Alternative or former names. */
+/** Alternative or former names, unless `spellingsOf` makes them. */
 const otherNames: Record<string, string[]> = {
   'Addis Ababa': ['Addis Abeba'],
-  'Antigua and Barbuda': ['Antigua', 'Antigua & Barbuda'],
+  'Antigua and Barbuda': ['Antigua'],
   Ashgabat: ['Ashkhabad'],
   Asmara: ['Asmera'],
   Beijing: ['Peking'],
   Bern: ['Berne'],
-  'Bosnia and Herzegovina': ['Bosnia', 'Bosnia-Herzegovina', 'Bosnia & Herzegovina'],
+  'Bosnia and Herzegovina': ['Bosnia', 'Bosnia-Herzegovina'],
   Brunei: ['Brunei Darussalam'],
   'Cape Verde': ['Cabo Verde'],
   'Central African Republic': ['CAR'],
@@ -155,7 +155,7 @@ const otherNames: Record<string, string[]> = {
   Eswatini: ['Swaziland'],
   Hanoi: ['Ha Noi'],
   Ireland: ['Republic of Ireland'],
-  'Ivory Coast': ["Côte d'Ivoire", "Cote d'Ivoire"],
+  'Ivory Coast': ["Côte d'Ivoire"],
   Kathmandu: ['Katmandu'],
   Kyiv: ['Kiev'],
   Kyrgyzstan: ['Kirghizstan', 'Kirgizstan'],
@@ -169,19 +169,38 @@ const otherNames: Record<string, string[]> = {
   'North Macedonia': ['Macedonia'],
   Reykjavik: ['Reykjavík'],
   Russia: ['Russian Federation'],
-  'Saint Lucia': ['St Lucia'],
+  'Saint Kitts and Nevis': ['Saint Kitts'],
+  'Saint Vincent and the Grenadines': ['Saint Vincent'],
   Santiago: ['Santiago de Chile'],
   'South Korea': ['Republic of Korea', 'Korea'],
   'South Tarawa': ['Tarawa'],
   Suriname: ['Surinam'],
+  'São Tomé and Príncipe': ['São Tomé'],
   Tehran: ['Teheran'],
-  'Trinidad and Tobago': ['Trinidad & Tobago', 'Trinidad'],
+  'Timor-Leste': ['East Timor'],
+  'Trinidad and Tobago': ['Trinidad'],
+  Türkiye: ['Turkey'],
   'Ulan Bator': ['Ulaanbaatar', 'Ulan Baatar'],
   'United Arab Emirates': ['UAE', 'the UAE', 'Emirates', 'the Emirates'],
   'United Kingdom': ['UK', 'the UK', 'Great Britain', 'Britain'],
   'United States': ['USA', 'the USA', 'US', 'the US', 'United States of America', 'America'],
   'Vatican City': ['Vatican', 'the Vatican', 'Holy See'],
+  'Washington D.C.': ['Washington'],
 }
+
+/** The names that learners may type besides this one. English texts often leave out the accents. */
+function variantsOf(name: string): string[] {
+  const names = [name, ...(otherNames[name] ?? [])].flatMap(spellingsOf)
+  return [...new Set(names)].filter(other => other !== name)
+}
+
+const spellingsOf = (name: string) =>
+  [
+    name,
+    name.replace(' and ', ' & '),
+    name.replace(/^(Saint|St\.) /, 'St '),
+    name.replace(/^St\. /, 'Saint '),
+  ].flatMap(spelling => [spelling, spelling.normalize('NFD').replace(/\p{M}/gu, '')])
 
 /** The name with an article, if it needs one inside a sentence. */
 const withArticle =
@@ -210,7 +229,7 @@ export function capitals(region: string): Question[] {
       text: `What is the capital of ${inSentence(country)}?`,
       answers: [answer],
       wrong: cities.length < enoughCities ? [...cities, ...names(near), ...names(all)] : cities,
-      variants: otherNames[answer],
+      variants: variantsOf(answer),
       isPair: true,
     })
   })
@@ -219,8 +238,8 @@ export function capitals(region: string): Question[] {
 export const capitalCards = (region: string): Question[] =>
   famousFirst(withCapitals(region)).map(country => {
     const answer = country.capital[0]!
-    const variants = otherNames[answer]
-    return newQuestion(country.cca2, { text: nameOf(country), answers: [answer], variants })
+    const text = nameOf(country)
+    return newQuestion(country.cca2, { text, answers: [answer], variants: variantsOf(answer) })
   })
 
 export const flags = (region: string): Question[] =>
@@ -228,7 +247,7 @@ export const flags = (region: string): Question[] =>
     newQuestion(country.cca2, {
       picture: country.flag,
       answers: [nameOf(country)],
-      variants: [inSentence(country), ...(otherNames[nameOf(country)] ?? [])],
+      variants: [inSentence(country), ...variantsOf(nameOf(country))],
     }),
   )
 
