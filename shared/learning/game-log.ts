@@ -65,7 +65,7 @@ export interface GameChanges {
   readonly gameId: string
   readonly progress: readonly CardProgress[]
   readonly boxes: readonly MyCardData[]
-  /** The original due date of each reviewed question. */
+  /** The day on which each due question was reviewed. */
   readonly reviewed: readonly number[]
   /**
    * For a game over midnight: the first day of each question that was answered on both days. Its progress
@@ -98,7 +98,7 @@ export function changesAfter(log: GameLog, learner: Learner): GameChanges {
     gameId: log.id,
     progress,
     boxes: boxes.filter(each => !learner.boxes.includes(each)),
-    reviewed: reviewedDays(progress, learner, time),
+    reviewed: reviewedDays(progress, learner),
     answeredBefore: daysBefore(log, learner),
     topics: learner.topics.map(({ topic, parentIds }) =>
       afterVisit(
@@ -169,19 +169,22 @@ function movedBoxes(progress: readonly CardProgress[], boxes: readonly MyCardDat
   return [...next.values()]
 }
 
+const dayOf = ({ lastUpdate = 0 }: CardProgress) => Day.start(lastUpdate)
+
 /**
- * The former due dates of the questions that were due and have a new date. Practising a card before it is
- * due is no review.
+ * The days on which questions that were due got a new date: those for which they also count as practised, so
+ * that a review over midnight isn't taken for new questions. Practising a card before it is due is no review.
  */
-const reviewedDays = (progress: readonly CardProgress[], learner: Learner, time: number) =>
-  progress.flatMap(({ cardId, reviewDate }) => {
+const reviewedDays = (progress: readonly CardProgress[], learner: Learner) =>
+  progress.flatMap(card => {
+    const { cardId, reviewDate } = card
     const before = learner.progress.get(cardId!)?.reviewDate ?? -1
-    const wasDue = before > 0 && before <= time
+    const wasDue = before > 0 && before <= dayOf(card)
     if (!wasDue || Day.isSame(before, reviewDate)) return []
     const parts = progress.filter(
       one => one.cardType === CardType.part && one.realParentId === cardId,
     )
-    return Array<number>(parts.length || 1).fill(Day.start(before))
+    return (parts.length ? parts : [card]).map(dayOf)
   })
 
 function daysBefore({ answers }: GameLog, { progress }: Learner): number[] {

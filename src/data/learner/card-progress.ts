@@ -108,17 +108,17 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     })
   }
 
-  /** By card id; cards that were never answered are missing. */
-  async ofCards(cardIds: readonly Id[]): Promise<Map<Id, CardProgress>> {
+  /** By card id; cards that were never answered are missing. What was overdue at that `time` was due on its day. */
+  async ofCards(cardIds: readonly Id[], time = Date.now()): Promise<Map<Id, CardProgress>> {
     const { userId, appId } = this.owner
     const ids = cardIds.map(cardId => cardProgressId(userId, appId, cardId))
     const records = await this.here.store.load(among('id'), [ids])
-    const today = Day.start(Date.now())
+    const day = Day.start(time)
     return new Map(
       records.map(record => {
         const known = inThisZone(record)
-        const isLate = known.reviewDate > 0 && known.reviewDate < today
-        return [record.cardId!, isLate ? withReviewDate(known, today) : known]
+        const isLate = known.reviewDate > 0 && known.reviewDate < day
+        return [record.cardId!, isLate ? withReviewDate(known, day) : known]
       }),
     )
   }

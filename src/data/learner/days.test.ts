@@ -106,6 +106,21 @@ test('a game over midnight counts on both days, also when its questions come aga
   expect(await practised(phone)).toEqual({ ...days, 20260506: 4, 20260507: 1 })
 })
 
+test('a review over midnight takes nothing from the new day, also if it is saved later', async () => {
+  travel('Europe/Paris', '2026-05-02T09:00')
+  const phone = await openDevice('http://localhost:1')
+  await phone.play(right(0, 1, 2, 3, 4, 5))
+  const midnight = Day.start(new Date('2026-05-06').getTime())
+  travel('Europe/Paris', '2026-05-06T00:05')
+  await phone.play(right(0, 1, 2), answer => midnight + (answer - 1.5) * 60_000)
+  expect(await phone.learner().days.today()).toMatchObject({ practised: 1, reviewed: 1, due: 3 })
+  await phone.play(right(3, 4, 5), answer => midnight + (answer - 9) * 60_000)
+  expect(await phone.learner().days.today()).toMatchObject({ practised: 1, reviewed: 1, due: 0 })
+  const yesterday = Day.add(midnight, -1)
+  const reviewed = await phone.learner().days.reviewed(yesterday, midnight)
+  expect(reviewed.get(yesterday)).toBe(5)
+})
+
 test('what a guest practised with a clock a year ahead comes again as soon as the clock is right', async () => {
   travel('Europe/Paris', '2027-05-05T09:00')
   const phone = await openDevice('http://localhost:1')

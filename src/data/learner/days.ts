@@ -92,7 +92,7 @@ export class DayTable extends SyncedTable<CardDaily> {
   }
 
   /** How many questions were reviewed on each day around two midnights. */
-  private async reviewed(first: number, last: number): Promise<Map<number, number>> {
+  async reviewed(first: number, last: number): Promise<Map<number, number>> {
     const { appId } = this.owner
     const near = await this.load(`appId = ? AND ${isNear}`, [appId, ...around(first, last)])
     return new Map(near.map(inThisZone).map(({ date, cardNumsStudied }) => [date, cardNumsStudied]))
@@ -216,7 +216,7 @@ export class DayTable extends SyncedTable<CardDaily> {
     }
   }
 
-  /** The changes that count completed reviews; `dates` has the due day of each. Call within a turn. */
+  /** The changes that count completed reviews; `dates` has the day of each. Call within a turn. */
   async reviewing(dates: readonly number[]) {
     const { userId, appId } = this.owner
     const known = new Map((await this.of(dates)).map(day => [Day.start(day.date), day]))

@@ -10,20 +10,33 @@ import { preferences } from '../../device/preferences'
 import { openMemoryDatabases } from '../../storage/memory'
 import { useDatabases } from '../sync/databases'
 import { learner } from './learner'
+import { updateReminders } from './reminders'
 
-afterEach(() => vi.restoreAllMocks())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
 
-test('each morning’s reminder says all that is due by then, until reminders are switched off', async () => {
+/** Returns the reminders of a learner on whose device nothing is stored yet. */
+async function beginWithReminders() {
   vi.spyOn(preferences, 'set').mockResolvedValue()
   vi.spyOn(notifications, 'areHere', 'get').mockReturnValue(true)
   const replaced = vi.spyOn(notifications, 'replaceAll').mockResolvedValue()
   useDatabases(await openMemoryDatabases())
   beginAsGuest('guest')
-  const { owner, progress, settings: table } = learner()
-  const dueIn = (days: number, id: string) =>
-    CardProgress.copy(newCardProgress(Card.create({ id }), owner.userId, owner.appId), {
-      reviewDate: Day.add(Date.now(), days),
-    })
+  return () => replaced.mock.lastCall?.[1] ?? []
+}
+
+const dueIn = (days: number, id: string) => {
+  const { appId, userId } = learner().owner
+  return CardProgress.copy(newCardProgress(Card.create({ id }), userId, appId), {
+    reviewDate: Day.add(Date.now(), days),
+  })
+}
+
+test('each morning’s reminder says all that is due by then, until reminders are switched off', async () => {
+  const reminders = await beginWithReminders()
+  const { progress, settings: table } = learner()
   await table.save(UserSetting.copy(settings(), { hourPush: 9 }))
   await progress.save(dueIn(2, '5'), dueIn(2, '6'), dueIn(4, '7'))
   const isSaid = (days: number, count: number) => ({
@@ -31,7 +44,7 @@ test('each morning’s reminder says all that is due by then, until reminders ar
     title: expect.stringMatching(`^${count} `),
   })
   await vi.waitFor(() =>
-    expect(replaced.mock.lastCall?.[1].slice(0, 4)).toMatchObject([
+    expect(reminders().slice(0, 4)).toMatchObject([
       isSaid(2, 2),
       isSaid(3, 2),
       isSaid(4, 3),
@@ -39,5 +52,27 @@ test('each morning’s reminder says all that is due by then, until reminders ar
     ]),
   )
   await table.save(UserSetting.copy(settings(), { pushSetting: AppConstants.pushOff }))
-  await vi.waitFor(() => expect(replaced.mock.lastCall?.[1]).toEqual([]))
+  await vi.waitFor(() => expect(reminders()).toEqual([]))
+})
+
+test('today’s reminder stays until something is reviewed, whoever looks in before', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  vi.setSystemTime(new Date(2026, 4, 5, 8))
+  const reminders = await beginWithReminders()
+  const { days, owner, progress, settings: table } = learner()
+  const setting = { hourPush: 20, pushSetting: AppConstants.pushOn }
+  await table.save(UserSetting.copy(settings(), setting))
+  await progress.save(dueIn(0, '5'), dueIn(0, '6'))
+  const first = async () => {
+    await updateReminders(days, owner.signal)
+    return new Date(reminders()[0]!.time)
+  }
+  expect(await first()).toEqual(new Date(2026, 4, 5, 20))
+  vi.setSystemTime(new Date(2026, 4, 5, 20, 1))
+  expect(await first()).toEqual(new Date(2026, 4, 6, 20))
+  vi.setSystemTime(new Date(2026, 4, 5, 9))
+  await days.open(Date.now())
+  expect(await first()).toEqual(new Date(2026, 4, 5, 20))
+  await owner.databases.learner.write(await days.reviewing([Day.start(Date.now())]))
+  expect(await first()).toEqual(new Date(2026, 4, 6, 20))
 })

@@ -14,7 +14,10 @@ const most = 60
 
 const turns = new Turns()
 
-/** Schedules one reminder for each coming day on which reviews are due, at the chosen hour. */
+/**
+ * Schedules one reminder for each day on which reviews are due, at the chosen hour. Today's stays until the learner
+ * has reviewed something.
+ */
 export function updateReminders(days: DayTable, signal: AbortSignal): Promise<void> {
   return turns.take(async () => {
     if (!notifications.areHere || signal.aborted) return
@@ -37,19 +40,24 @@ async function coming(days: DayTable) {
   if (pushSetting !== AppConstants.pushOn) return []
   const today = Day.start(Date.now())
   const last = Day.add(today, daysAhead)
-  const reviews = await days.reviews(today, last)
+  const [reviews, reviewed] = await Promise.all([
+    days.reviews(today, last),
+    days.reviewed(today, today),
+  ])
   const reminders: LocalNotification[] = []
-  let due = reviews.get(today) ?? 0
-  for (let day = Day.add(today, 1); day <= last && reminders.length < most; day = Day.add(day, 1)) {
+  let due = 0
+  for (let day = today; day <= last && reminders.length < most; day = Day.add(day, 1)) {
     due += reviews.get(day) ?? 0
-    if (due > 0) reminders.push(reminderOf(day, due, hourPush))
+    const time = new Date(day).setHours(hourPush, 0, 0, 0)
+    const isOver = time <= Date.now() || (reviewed.get(day) ?? 0) > 0
+    if (due > 0 && !isOver) reminders.push(reminderOf(day, due, time))
   }
   return reminders
 }
 
-const reminderOf = (day: number, due: number, hour: number): LocalNotification => ({
+const reminderOf = (day: number, due: number, time: number): LocalNotification => ({
   kind: NotificationKind.review,
-  time: new Date(day).setHours(hour, 0, 0, 0),
+  time,
   isHour: true,
   title: text('questionsDueToday', due),
   text: EditionConfig.appName,

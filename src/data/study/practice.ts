@@ -115,7 +115,9 @@ export const practice = {
     const beside = answers.some(({ isPart }) => isPart) ? lists.flatMap(list => list.cardIds) : []
     const sorted = await boxes.sort(lists)
     const ignored = cardIdsIn('ignored', sorted)
-    const progressOf = await progress.ofCards([...answered, ...beside, ...ignored])
+    // The game may have begun before midnight, or be saved days later.
+    const began = answers[0]!.time
+    const progressOf = await progress.ofCards([...answered, ...beside, ...ignored], began)
     return {
       userName: displayName(),
       settings: settings(),
