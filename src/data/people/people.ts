@@ -1,4 +1,4 @@
-import { Profile, type ScoreData } from '../../../shared/records'
+import { Profile, ScoreData } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
 import { ownAppId, perEdition } from '../../core/edition'
 import { currentUser, displayName, userId } from '../../core/session'
@@ -65,9 +65,19 @@ export const findPeople = async (search: string): Promise<readonly Profile[]> =>
 export const somePeople = async (count: number): Promise<readonly Profile[]> =>
   meet(await call('getRandomPlayers', { appId: ownAppId(), count }, { loading: false }))
 
-/** A person's exam score, in editions that have one. */
-export const scoreOf = async (id: string): Promise<ScoreData | undefined> =>
-  (await ask('getScoreData', { userId: id, appId: ownAppId() })).result
+/**
+ * A person's exam score, in editions that have one. It is 0 before the first test, and unknown if the person hides it or
+ * the service can't be reached.
+ */
+export async function scoreOf(id: string): Promise<ScoreData | undefined> {
+  try {
+    const { result } = await ask('getScoreData', { userId: id, appId: ownAppId() })
+    return result ?? ScoreData.create()
+  } catch (error) {
+    console.warn(error)
+    return undefined
+  }
+}
 
 /**
  * The file name of a person's picture. Only friends from the social network have pictures, named by

@@ -17,7 +17,7 @@ import { followNewChallenge, followReply, remindOfChallenge } from '../challenge
 import { useDatabases } from '../sync/databases'
 import { addFriend, friends, loadFriends } from './friends'
 import { countNotices, markNotices, notices } from './notices'
-import { personOf } from './people'
+import { personOf, scoreOf } from './people'
 
 vi.mock('../../remote')
 
@@ -130,4 +130,11 @@ test('rows that are drawn together ask for their people together', async () => {
   const found = await Promise.all(['bob', 'nobody', 'bob'].map(personOf))
   expect(found.map(person => person?.userName)).toEqual(['Bob', undefined, 'Bob'])
   expect(asked.mock.calls).toMatchObject([['getFriendProfiles', { friendIds: ['bob', 'nobody'] }]])
+})
+
+test('an exam score is 0 before the first test, but unknown if it is hidden or out of reach', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  expect(await scoreOf('ben')).toMatchObject({ score: 0 })
+  asked.mockRejectedValueOnce(new Error('This belongs to somebody else'))
+  expect(await scoreOf('ben')).toBeUndefined()
 })

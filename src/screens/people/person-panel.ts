@@ -1,10 +1,16 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { hasExamScore } from '../../../shared/learning/exam-scores'
-import { Profile, ScoreData, type SystemLog, type TopicProgress } from '../../../shared/records'
+import {
+  Profile,
+  type ScoreData,
+  type SystemLog,
+  type TopicProgress,
+} from '../../../shared/records'
 import { isolated, text } from '../../../shared/texts'
 import type { Presence } from '../../../shared/wire/live'
 import { ownAppId } from '../../core/edition'
+import { on } from '../../core/events'
 import { ensureAccount, panels } from '../../core/panels'
 import { currentPlace } from '../../core/places'
 import { userId } from '../../core/session'
@@ -40,7 +46,7 @@ export class PersonPanel extends Dialog {
 
   @state() private tab: Tab = 'activity'
   @state() private presence?: Presence
-  /** Nobody has one in editions without an exam score. */
+  /** Not shown while it is unknown, nor in editions without an exam score. */
   @state() private scores?: ScoreData
   @state() private isAdding = false
 
@@ -64,7 +70,10 @@ export class PersonPanel extends Dialog {
     watchPresence(person.userId, follow, signal)
     friends().onChange(() => this.requestUpdate(), signal)
     void this.loadPerson()
-    if (hasExamScore(ownAppId())) void this.loadScores()
+    if (hasExamScore(ownAppId())) {
+      void this.loadScores()
+      on('OnlineAgainEvent', () => this.loadScores(), signal)
+    }
     return closed
   }
 
@@ -74,8 +83,7 @@ export class PersonPanel extends Dialog {
   }
 
   private async loadScores() {
-    // Who has taken no test yet has a score of 0.
-    this.scores = (await scoreOf(this.person.userId).catch(console.warn)) ?? ScoreData.create()
+    this.scores = (await scoreOf(this.person.userId)) ?? this.scores
   }
 
   protected override content() {
