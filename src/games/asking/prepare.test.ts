@@ -4,6 +4,7 @@ import { newUserSetting } from '../../../shared/learning/settings'
 import { cardsOf } from '../../../shared/questions/parts/question'
 import { Topic } from '../../../shared/records'
 import { GameType, TopicType } from '../../../shared/records/codes'
+import type { GameOptions } from '../../core/places'
 import { beginAsGuest } from '../../core/session'
 import * as cardSource from '../../data/content/cards'
 import { mediaName } from '../../data/media/files'
@@ -64,6 +65,24 @@ test.each(['CALENDAR', 'STATISTICS'] as const)(
     expect(questions.at(-1)).toMatchObject({ kind: 'passage' })
   },
 )
+
+test('who goes on with a topic after a review gets a practice like any other', async () => {
+  vi.spyOn(cardSource, 'loadGameCards').mockResolvedValue(cards)
+  const topics = [Topic.create({ id: '1' })]
+  const gameTypes = [GameType.choice]
+  const setting = { ...newUserSetting('u', false), numberQuestion: 5, gameTypes }
+  for (const source of ['CALENDAR', 'STATISTICS'] as const) {
+    const ask = (game: Partial<GameOptions>) =>
+      prepareGame({ mode: 'practice', source, topics, ...game }, setting, seeded())
+    expect(await ask({ cards })).toHaveLength(cards.length)
+    // Another number of questions, and a bucket of the topic.
+    for (const game of [{}, { cardIds: new Map() }]) {
+      vi.spyOn(cardSource, 'loadGameCards').mockResolvedValueOnce(cards.slice(1))
+      expect(await ask(game)).toHaveLength(5)
+      expect(await ask(game)).toMatchObject([{ kind: 'passage' }])
+    }
+  }
+})
 
 test('a bucket of a topic can be matched, and a review as far as its cards are from one list', async () => {
   const setting = { ...newUserSetting('u', false), gameTypes: [GameType.matching] }

@@ -43,8 +43,7 @@ export async function prepareGame(
   const ordered = isExamTest
     ? usable.toSorted((a, b) => (a.orderIndex ?? 0) - (b.orderIndex ?? 0))
     : orderForGame(shuffled(usable, random), asksWrongFirst(settings), random)
-  // Reviews and the lists of the statistics have cards of many topics.
-  const isList = game.source === 'CALENDAR' || game.source === 'STATISTICS'
+  const isList = isChosenList(game)
   const cards = withTasks(await byTurn(ordered), isList)
   // Chosen cards are all asked, even if they are a few more than usual.
   return ask(cards, game.cards || isList ? cards.length : count, {
@@ -56,6 +55,14 @@ export async function prepareGame(
     random,
   })
 }
+
+/**
+ * Whether these are the cards of a review or of a list in the statistics, or the same ones again. The learner may also
+ * go on with a topic from there, which is a practice like any other.
+ */
+const isChosenList = ({ cards, cardIds, source, topics = [] }: GameOptions) =>
+  (source === 'CALENDAR' || source === 'STATISTICS') &&
+  (cards !== undefined || (cardIds !== undefined && !topics.length))
 
 /** Whether the cards come from different topics: chosen ones, or reviews that new questions take along. */
 const isMixed = ({ cardIds, topics = [] }: GameOptions, cards: readonly Card[]) =>
