@@ -136,11 +136,15 @@ test('a note that was just written is seen, even where there is little room', as
   await expect(page.getByText('Think of beans')).toBeInViewport({ ratio: 1 })
 })
 
-test('leaving in the middle saves what was answered', async ({ page }) => {
+test('leaving in the middle saves what was answered, and is no perfect game', async ({ page }) => {
   await page.goto(address)
   await answerRight(page)
+  await next(page)
+  await answerRight(page)
   await leaveGame(page)
-  expect((await kept(page)).histories).toEqual(['1'])
+  expect((await kept(page)).histories).toEqual(['1', '1'])
+  await expect(page.getByText('2 of 2 right')).toBeVisible()
+  await expect(page.locator('app-result .perfect')).toHaveCount(0)
 })
 
 test('a reminder that leads away from a game saves what was answered', async ({ page }) => {

@@ -298,9 +298,9 @@ export const en = {
   continueButton: 'Continue',
   detail: 'Detail',
   levelCompletionNote:
-    'Note: A level/topic is completed when all of its questions are in Passed state.',
+    'A topic is completed when you have answered each question right twice in a row.',
   hasPassedYou: 'has passed you',
-  exercisePassed: 'You know this topic!',
+  exercisePassed: 'You have completed this topic!',
   practiceResult: 'Practice result',
   rightOf: '{0} of {1} right',
   firstAnswersCount: 'Only your first answer to each question counts for the score.',

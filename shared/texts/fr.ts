@@ -302,9 +302,9 @@ export const fr: Messages = {
   continueButton: 'Continuer',
   detail: 'Détails',
   levelCompletionNote:
-    'Remarque : un niveau ou un sujet est terminé quand toutes ses questions sont acquises.',
+    'Un sujet est terminé quand vous avez répondu juste à chaque question deux fois de suite.',
   hasPassedYou: 'vous a dépassé',
-  exercisePassed: 'Vous connaissez ce sujet !',
+  exercisePassed: 'Vous avez terminé ce sujet !',
   practiceResult: 'Résultat de l’entraînement',
   rightOf: '{0} {juste|justes} sur {1}',
   firstAnswersCount: 'Seule votre première réponse à chaque question compte pour le score.',

@@ -300,10 +300,9 @@ export const vi: Messages = {
   levelReached: 'Chúc mừng bạn đã lên cấp độ {0}',
   continueButton: 'Tiếp tục',
   detail: 'Chi tiết',
-  levelCompletionNote:
-    'Chú ý: Một cấp độ hoặc chủ đề hoàn thành khi tất cả câu hỏi của nó ở trạng thái đã thuộc.',
+  levelCompletionNote: 'Một chủ đề hoàn thành khi bạn trả lời đúng mỗi câu hỏi hai lần liên tiếp.',
   hasPassedYou: 'đã vượt qua bạn',
-  exercisePassed: 'Bạn đã thuộc chủ đề này!',
+  exercisePassed: 'Bạn đã hoàn thành chủ đề này!',
   practiceResult: 'Kết quả học',
   rightOf: 'Đúng {0}/{1} câu',
   firstAnswersCount: 'Chỉ câu trả lời đầu tiên cho mỗi câu hỏi được tính vào điểm số.',

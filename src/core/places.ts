@@ -42,6 +42,8 @@ export interface GameResult {
   topics?: Topic[]
   cards: Card[]
   source: GameSource
+  /** Whether the learner ended the game before all questions were answered. */
+  isQuit: boolean
   levelBefore: number
   /** The learner's experience points, including those of this game. */
   experience: number

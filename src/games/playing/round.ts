@@ -87,6 +87,10 @@ export const playedCards = ({ states }: Round) => [
   ...new Set(states.filter(each => !each.dropped).flatMap(({ question }) => cardsOf(question))),
 ]
 
+/** Whether some questions were never answered, besides those that the learner ignored. */
+export const isLeftOpen = ({ states }: Round) =>
+  states.some(({ dropped, first }) => !dropped && !first)
+
 /** The first result of each question. A passage counts by its questions. */
 export const firstResults = (states: readonly QuestionState[]): boolean[] =>
   states.flatMap(({ first }) => (first ? (first.parts ?? [first.right]) : []))

@@ -30,6 +30,7 @@ import {
   currentState,
   endsPass,
   firstResults,
+  isLeftOpen,
   playedCards,
   type Round,
 } from '../../games/playing/round'
@@ -263,6 +264,7 @@ export class GameActivity extends Activity<'game'> {
       results: round.states.filter(({ first }) => first),
       cards: playedCards(round),
       source,
+      isQuit: isLeftOpen(round),
       levelBefore: first && !others.length ? levelOf(first.topic) : 0,
       experience: currentUser().profiles.get(appId())?.experience ?? 0,
       isRepeated: round.answers.some(({ cardId }) => before.progress.get(cardId)?.history.length),

@@ -1,5 +1,6 @@
 import { EditionConfig } from '../../../shared/editions/config'
 import { type Bucket, cardIdsIn, countBuckets } from '../../../shared/learning/buckets'
+import { isPassage } from '../../../shared/learning/cards'
 import { hasExamScore } from '../../../shared/learning/exam-scores'
 import { levelCount, reachedLevels } from '../../../shared/learning/levels'
 import type { MyCardData, Topic } from '../../../shared/records'
@@ -74,8 +75,7 @@ export class ResultActivity extends Activity<'result'> {
       view.isRepeated = place.isRepeated
     }
     view.played = isCommon ? played : place.topic
-    view.isPerfect =
-      results.length > 1 && results.every(Boolean) && states.every(({ first }) => first)
+    view.isPerfect = results.length > 1 && results.every(Boolean) && !place.isQuit
     view.hasDetail = topic !== undefined
     await this.countBoxes()
     if (seen.has(place)) return
@@ -93,7 +93,15 @@ export class ResultActivity extends Activity<'result'> {
     }
     this.boxes = await practice.loadBoxes(topic)
     const counts = countBuckets(this.boxes)
-    view.topicResult = { ...this.topicResult(topic), counts: counts.all > 1 ? counts : undefined }
+    const result = this.topicResult(topic)
+    if (counts.all <= 1) {
+      view.topicResult = result
+      return
+    }
+    // Passages count by their own questions, as the last answers to these were.
+    const isOpen = result.percent < 100 && !place.cards.some(isPassage)
+    const hint = isOpen ? text('levelCompletionNote') : undefined
+    view.topicResult = { ...result, counts, hint }
   }
 
   /** The learner may ignore or bookmark some of the questions. */

@@ -37,6 +37,8 @@ export interface TopicResult {
   mood?: 'funny' | 'worry'
   percent: number
   counts?: BucketCounts
+  /** What is left to do until the topic is completed. */
+  hint?: string
 }
 
 /** From this many wrong answers in the topic on, the learner is invited to repeat them. */
@@ -120,7 +122,7 @@ export class ResultView extends View {
     return html`<div class=${name}><dt>${label}</dt><dd>${typeof value === 'number' ? amount(value) : value}</dd></div>`
   }
 
-  private topic({ name, title, mood, percent, counts }: TopicResult) {
+  private topic({ name, title, mood, percent, counts, hint }: TopicResult) {
     return html`<section class="topic">
       <h2>${name}</h2>
       ${
@@ -136,7 +138,7 @@ export class ResultView extends View {
           ? html`<app-bucket-picker .counts=${counts} .selected=${this.bucket}></app-bucket-picker>`
           : nothing
       }
-      ${counts && percent < 100 ? html`<p class="note">${text('levelCompletionNote')}</p>` : nothing}
+      ${hint ? html`<p class="note">${hint}</p>` : nothing}
       ${
         counts && counts.wrong >= manyWrong
           ? html`<app-button look="plain" @click=${() => tell(this, 'retry-wrong')}
