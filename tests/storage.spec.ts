@@ -196,3 +196,53 @@ test('new content replaces the old one and leaves the learner’s own @oldest', 
   await page.reload()
   expect(await look(page), 'without a network').toEqual(before)
 })
+
+test('a list of databases from before an update is asked for again', async ({ context }) => {
+  const page = await blankPage(context)
+  let asked = 0
+  await context.route('**/content/manifest.json', async route => {
+    const response = await route.fetch()
+    const { databases } = await response.json()
+    if (!asked++) for (const database of databases) database.size += 4096
+    await route.fulfill({ response, json: { databases } })
+  })
+  const opened = await page.evaluate(async () => {
+    const { beginOpening } = await import('../src/storage/open.ts')
+    const { open } = beginOpening()
+    const tries: string[] = []
+    for (let left = 2; left > 0; left--) {
+      await open('content').then(
+        () => tries.push('open'),
+        error => tries.push(error.problem),
+      )
+    }
+    return tries
+  })
+  expect(opened).toEqual(['content', 'open'])
+})
+
+test('content arrives however many editions there are at one address', async ({ context }) => {
+  const page = await blankPage(context)
+  let edition = 0
+  await context.route('**/packed/databases.ts*', async route => {
+    const response = await route.fetch()
+    const body = (await response.text()).replaceAll('_1.1.6.sqlite', `_${edition}.sqlite`)
+    await route.fulfill({ response, body })
+  })
+  await context.route('**/content/manifest.json', async route => {
+    const response = await route.fetch()
+    const text = (await response.text()).replaceAll('_1.1.6.sqlite', `_${edition}.sqlite`)
+    await route.fulfill({ response, body: text })
+  })
+  await context.route(/\/content\/\w+_\d+\.sqlite/, async route => {
+    const url = route
+      .request()
+      .url()
+      .replace(/_\d+\.sqlite/, '_1.1.6.sqlite')
+    await route.fulfill({ response: await route.fetch({ url }) })
+  })
+  for (; edition < 8; edition++) {
+    await page.reload()
+    expect(await look(page), `edition ${edition}`).toMatchObject({ cards: [] })
+  }
+})

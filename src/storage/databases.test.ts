@@ -3,7 +3,15 @@ import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 import { expect, it } from 'vitest'
 import { general } from '../../shared/editions/general'
 import { listening } from '../../shared/editions/listening'
-import { Card, CardProgress, KnownMark, Sent, Topic, Waiting } from '../../shared/records'
+import {
+  Card,
+  CardProgress,
+  KnownMark,
+  Sent,
+  Topic,
+  Waiting,
+  WaitingUpload,
+} from '../../shared/records'
 import type { Field } from '../../shared/records/fields'
 import { fromJson, storedFields, toJson } from '../../shared/records/json'
 import type { RecordType } from '../../shared/records/record'
@@ -217,4 +225,42 @@ it('sends own topics and cards again that an older service had refused, once', a
     expect(waiting.map(({ id }) => id)).toEqual(expected)
     await learner.store(Waiting).remove('true')
   }
+})
+
+it('updates the tables of a full device with the room of its reserve', async () => {
+  const sqlite3 = await sqlite3InitModule()
+  const file = new sqlite3.oo1.DB(':memory:')
+  const open = () => new Databases(createEngine(sqlite3, async () => file)).learner.store(Card)
+  await open().save([Card.create({ id: '1', frontText: 'kept' })])
+  file.exec(`DROP INDEX CardParent; PRAGMA application_id = 0;
+    PRAGMA max_page_count = ${file.selectValue('PRAGMA page_count')};
+    CREATE TABLE Filling(content)`)
+  const fill = (size: number) => file.exec(`INSERT INTO Filling VALUES(randomblob(${size}))`)
+  for (const size of [4000, 1])
+    expect(() => {
+      while (true) fill(size)
+    }).toThrow('full')
+  expect((await open().load()).map(({ frontText }) => frontText)).toEqual(['kept'])
+})
+
+it('takes over what an earlier version has stored after this one', async () => {
+  const sqlite3 = await sqlite3InitModule()
+  const file = new sqlite3.oo1.DB(':memory:')
+  const open = () => new Databases(createEngine(sqlite3, async () => file)).learner
+  const learner = open()
+  const upload = (id: string) => WaitingUpload.create({ id, userId: 'ann', content: id })
+  await learner.store(Topic).save(['1', '2'].map(id => Topic.create({ id, userId: 'ann' })))
+  await learner.store(WaitingUpload).save([upload('before.png ann')])
+  await learner.store(KnownMark).save([KnownMark.create({ id: 'Topic ann 7', mark: 100 })])
+
+  // Earlier versions kept the rows of what was deleted, and files under their paths alone.
+  file.exec('PRAGMA application_id = 1; UPDATE Topic SET status = -1 WHERE id = 1')
+  await learner.store(WaitingUpload).save([upload('before.png'), upload('since.png')])
+
+  const after = open()
+  expect((await after.store(Topic).load()).map(({ id }) => id)).toEqual(['2'])
+  const uploads = await after.store(WaitingUpload).load('true ORDER BY id')
+  expect(uploads.map(({ id }) => id)).toEqual(['before.png ann', 'since.png ann'])
+  // The earlier version may not know all columns of what it has fetched.
+  expect(await after.store(KnownMark).load()).toMatchObject([{ mark: 0 }])
 })

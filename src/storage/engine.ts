@@ -1,7 +1,8 @@
 import type { Database, Sqlite3Static } from '@sqlite.org/sqlite-wasm'
 import type { DatabasePlan } from '../../shared/packed/databases'
+import { Card, Topic } from '../../shared/records'
 import { simpleName } from '../../shared/records/record'
-import { addColumns, createTable, type Value } from '../../shared/records/row'
+import { addColumns, columnNames, createTable, type Value } from '../../shared/records/row'
 import { type Binding, createBinding } from './binding'
 import { type Change, type Connection, type Rows, StorageError } from './connection'
 import { type DatabaseName, databasePlans } from './databases'
@@ -28,7 +29,7 @@ export function createEngine(
     if (!database) {
       database = openFile(databasePlans[name]).then(async opened => {
         bind ??= createBinding(await sqlite)
-        updateTables(opened, databasePlans[name], upgradesOf[name])
+        withReserve(opened, () => updateTables(opened, databasePlans[name], upgradesOf[name]))
         if (!('packed' in databasePlans[name])) keepReserve(opened)
         return opened
       })
@@ -46,12 +47,7 @@ export function createEngine(
     },
     write: async (name, changes) => {
       const database = await open(name)
-      try {
-        write(database, changes, bind)
-      } catch (error) {
-        if (!fullErrors.test(String(error)) || !useReserve(database)) throw error
-        write(database, changes, bind)
-      }
+      withReserve(database, () => write(database, changes, bind))
     },
     async close(file) {
       for (const [name, database] of databases) {
@@ -99,8 +95,18 @@ function keepReserve(database: Database) {
   }
 }
 
+/** On a full device, runs the work once more with the room of the reserve. */
+function withReserve(database: Database, work: () => void) {
+  try {
+    work()
+  } catch (error) {
+    if (!fullErrors.test(String(error)) || !freeReserve(database)) throw error
+    work()
+  }
+}
+
 /** Returns whether there was a reserve. */
-function useReserve(database: Database) {
+function freeReserve(database: Database) {
   try {
     database.exec('DROP TABLE Reserve')
     return true
@@ -110,7 +116,7 @@ function useReserve(database: Database) {
 }
 
 /** Creates missing tables and columns, and migrates data of earlier versions. */
-function updateTables(database: Database, plan: DatabasePlan, upgrades?: readonly string[]) {
+function updateTables(database: Database, plan: DatabasePlan, upgrades: readonly string[] = []) {
   // No other connection uses the file, so SQLite needn't check for changes before each statement.
   database.exec('PRAGMA locking_mode = EXCLUSIVE')
   // Enough for the progress of years, whose rows arrive in no order of the indexes.
@@ -119,6 +125,7 @@ function updateTables(database: Database, plan: DatabasePlan, upgrades?: readonl
   if (database.selectValue('PRAGMA application_id') === mark) return
   const { tables, indexes = {} } = plan
   database.transaction(() => {
+    const hasEarlierRows = !plan.packed && wentBack(database, plan, upgrades, mark)
     const extended: string[] = []
     for (const [table, type] of Object.entries(tables)) {
       database.exec(createTable(table, type))
@@ -127,16 +134,18 @@ function updateTables(database: Database, plan: DatabasePlan, upgrades?: readonl
       for (const sql of additions) database.exec(sql)
       if (additions.length) extended.push(simpleName(type))
     }
+    // Own cards are fetched with their topics.
+    if (extended.includes(simpleName(Card))) extended.push(simpleName(Topic))
     // Fetched rows lack what other devices have stored in the new columns, so they are fetched again.
     if ('KnownMark' in tables) {
-      for (const kind of extended) {
-        database.exec({ sql: 'DELETE FROM KnownMark WHERE id LIKE ?', bind: [`${kind} %`] })
+      for (const ids of hasEarlierRows ? ['%'] : extended.map(kind => `${kind} %`)) {
+        database.exec({ sql: 'UPDATE KnownMark SET mark = 0 WHERE id LIKE ?', bind: [ids] })
       }
     }
     for (const [name, columns] of Object.entries(indexes)) {
       database.exec(`CREATE INDEX IF NOT EXISTS ${name} ON ${columns}`)
     }
-    if (upgrades) runOnce(database, upgrades)
+    upgrade(database, upgrades, hasEarlierRows)
     database.exec(`PRAGMA application_id = ${mark}`)
   })
 }
@@ -151,11 +160,33 @@ function markOf({ tables, indexes }: DatabasePlan, upgrades?: readonly string[])
   return mark
 }
 
-function runOnce(database: Database, upgrades: readonly string[]) {
+/**
+ * Whether an earlier version of the app has used the database since the latest one, which may have been taken back. What
+ * it has stored lacks the latest columns and upgrades.
+ */
+function wentBack(
+  database: Database,
+  { tables }: DatabasePlan,
+  upgrades: readonly string[],
+  mark: number,
+) {
+  database.exec('CREATE TABLE IF NOT EXISTS LatestVersion(size integer, mark integer)')
+  const [latest] = database.selectArrays('SELECT size, mark FROM LatestVersion')
+  const isBack = latest && latest[1] !== database.selectValue('PRAGMA application_id')
+  // Later versions are larger, since columns and upgrades are only ever added.
+  const columns = Object.values(tables).flatMap(columnNames)
+  const size = columns.length + upgrades.length
+  if (!latest || size >= Number(latest[0])) {
+    database.exec(`DELETE FROM LatestVersion; INSERT INTO LatestVersion VALUES(${size}, ${mark})`)
+  }
+  return isBack
+}
+
+/** Runs the new upgrades, or all if there are rows from an earlier version. */
+function upgrade(database: Database, upgrades: readonly string[], hasEarlierRows = false) {
   const done = Number(database.selectValue('PRAGMA user_version'))
-  if (done >= upgrades.length) return
-  for (const sql of upgrades.slice(done)) database.exec(sql)
-  database.exec(`PRAGMA user_version = ${upgrades.length}`)
+  for (const sql of upgrades.slice(hasEarlierRows ? 0 : done)) database.exec(sql)
+  if (upgrades.length > done) database.exec(`PRAGMA user_version = ${upgrades.length}`)
 }
 
 function read(database: Database, sql: string, args: readonly Value[]): Rows {

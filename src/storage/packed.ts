@@ -27,10 +27,16 @@ async function loadManifest(patienceMs: number): Promise<Manifest> {
 }
 
 export async function fetchPacked({ file, size, version }: PackedDatabase): Promise<Uint8Array> {
-  const response = await fetch(new URL(`${file}?${version}`, manifestUrl()))
-  if (!response.ok) throw new Error(`${file} answers ${response.status}`)
-  const bytes = new Uint8Array(await response.arrayBuffer())
-  if (bytes.length !== size)
-    throw new Error(`${file} has ${bytes.length} bytes in place of ${size}`)
-  return bytes
+  try {
+    const response = await fetch(new URL(`${file}?${version}`, manifestUrl()))
+    if (!response.ok) throw new Error(`${file} answers ${response.status}`)
+    const bytes = new Uint8Array(await response.arrayBuffer())
+    if (bytes.length !== size)
+      throw new Error(`${file} has ${bytes.length} bytes in place of ${size}`)
+    return bytes
+  } catch (error) {
+    // The service may have been updated since it sent the list.
+    manifest = undefined
+    throw error
+  }
 }

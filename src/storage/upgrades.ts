@@ -37,8 +37,9 @@ const waitingAgain = (kind: 'Topic' | 'Card') =>
      AND EXISTS (SELECT 1 FROM KnownMark WHERE KnownMark.id LIKE '% ' || ${kind}.userId || ' %')`
 
 /**
- * Migrates data of earlier versions. Each statement runs only once in a database, so new ones must be
- * added at the end.
+ * Migrates data of earlier versions. Each statement runs once in a database, so new ones must be added at the end. If
+ * the learner went back to an earlier version meanwhile, all of them run again. So each one must recognise what an
+ * earlier version has stored, and leave alone what it has changed before.
  */
 export const learnerUpgrades: readonly string[] = [
   // After a guest had signed up, a card could have several rows; the latest one is right.
@@ -77,7 +78,7 @@ export const learnerUpgrades: readonly string[] = [
     `DELETE FROM ${table} WHERE status = -1`,
   ]),
   // The path alone was the id before.
-  "UPDATE WaitingUpload SET id = id || ' ' || userId",
+  "UPDATE OR REPLACE WaitingUpload SET id = id || ' ' || userId WHERE id NOT LIKE '% %'",
   waitingAgain('Topic'),
   waitingAgain('Card'),
 ]

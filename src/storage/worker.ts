@@ -66,6 +66,8 @@ async function openPool(): Promise<SAHPoolUtil | undefined> {
     })
   })
   await files.reserveMinimumCapacity(12)
+  // Other editions at the same address keep their content here, too. A full device goes on with what it has.
+  await files.reserveMinimumCapacity(files.getFileCount() + 6).catch(console.warn)
   return files
 }
 

@@ -1,3 +1,4 @@
+import sqlite3InitModule, { type Database } from '@sqlite.org/sqlite-wasm'
 import { vi } from 'vitest'
 import { AppConstants } from '../../../shared/basics/constants'
 import { newUuid } from '../../../shared/basics/uuid'
@@ -18,16 +19,28 @@ export const form = {
   email: 'lan@example.org',
 }
 
-/** Opens the whole app with its own modules, so that it shares no state with other devices. */
-export async function openDevice(address: string) {
+/** The files of a device, which outlive the app. */
+const newStorage = async () => ({
+  sqlite3: await sqlite3InitModule(),
+  files: new Map<string, Database>(),
+})
+export type DeviceStorage = Awaited<ReturnType<typeof newStorage>>
+
+/**
+ * Opens the whole app with its own modules, so that it shares no state with other devices. With the `storage` of a
+ * device, it is opened there once more, as after an update.
+ */
+export async function openDevice(address: string, storage?: DeviceStorage) {
   vi.resetModules()
   const phone = await standInForPhone()
   const service = await connectTo(address)
-  const databases = await openDatabases()
+  const kept = storage ?? (await newStorage())
+  const databases = await openDatabases(kept)
   const account = await openAccount()
   return {
     ...phone,
     ...service,
+    storage: kept,
     databases,
     ...account,
     ...(await openGames()),
@@ -141,16 +154,25 @@ async function connectTo(address: string) {
   }
 }
 
-/** Empty but for the content, which is a single topic. */
-async function openDatabases() {
-  const [{ appId }, { Card, CardData, Topic }, { openMemoryDatabases }, { useDatabases }] =
-    await Promise.all([
+/** Empty at first but for the content, which is a single topic. */
+async function openDatabases({ files, sqlite3 }: DeviceStorage) {
+  const [{ appId }, records, { createEngine }, { Databases }, { useDatabases }] = await Promise.all(
+    [
       import('../../core/edition'),
       import('../../../shared/records'),
-      import('../../storage/memory'),
+      import('../../storage/engine'),
+      import('../../storage/store'),
       import('../sync/databases'),
-    ])
-  const databases = await openMemoryDatabases()
+    ],
+  )
+  const { Card, CardData, Topic } = records
+  const databases = new Databases(
+    createEngine(sqlite3, async ({ file }) => {
+      const opened = files.get(file) ?? new sqlite3.oo1.DB(':memory:')
+      files.set(file, opened)
+      return opened
+    }),
+  )
   const { content } = databases
   const childIds = [parentId]
   await content.write(
