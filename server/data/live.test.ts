@@ -1,3 +1,6 @@
+import { once } from 'node:events'
+import { ServerResponse } from 'node:http'
+import { connect as openSocket } from 'node:net'
 import pg from 'pg'
 import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest'
 import { UserInfo } from '../../shared/records'
@@ -122,6 +125,36 @@ test('nobody hears what is for others, and a made-up request opens nothing', asy
   ).toBe(400)
   stream.close()
   await stream.ended
+})
+
+test('a stream that nobody reads ends without harm, also if it is still asked for news', async () => {
+  const device = new Device(servers[0].address)
+  const { hostname, port } = new URL(device.address)
+  const socket = openSocket(Number(port), hostname)
+  const headers = `Host: x\r\n${sessionHeader}: ${device.session}\r\nContent-Length: 0`
+  socket.write(`POST /tavrin/live HTTP/1.1\r\n${headers}\r\n\r\n`)
+  const [reply] = await once(socket.setEncoding('utf8'), 'data')
+  socket.pause()
+  const stream = /"stream":"(.*?)"/.exec(String(reply))![1]!
+  const paths = Array.from({ length: 25 }, (_, id) => `topics/${id}${'0'.repeat(60)}`)
+  const change = (add: readonly string[], remove: readonly string[]) =>
+    fetch(`${device.address}/tavrin/live/paths`, {
+      method: 'POST',
+      headers: { [sessionHeader]: device.session, 'Content-Type': 'text/plain' },
+      body: JSON.stringify({ stream, add, remove }),
+    })
+  const writing = vi.spyOn(ServerResponse.prototype, 'write')
+  const responses = writing.mock.contexts as ServerResponse[]
+  const isFull = () => responses.some(({ writableLength }) => writableLength > 10_000)
+  // Until the machine takes over no more of it.
+  while (!isFull()) await Promise.all([change(paths, paths), change(paths, paths)])
+  writing.mockRestore()
+  const others = await Promise.all(Array.from({ length: 20 }, () => openStream(device)))
+  expect((await change(['topics/7'], [])).status).toBe(204)
+  await others[0]!.subscribe('topics/7')
+  await vi.waitFor(() => expect(others[0]!.lines).toHaveLength(2), patience)
+  for (const { close } of others) close()
+  socket.destroy()
 })
 
 test('one address opens only so many streams, and none with a long request', async () => {

@@ -140,12 +140,12 @@ export class Live {
   }
 
   private async subscribe(stream: Stream, path: string) {
-    const { caller, owner, paths, signal } = stream
+    const { caller, owner, paths } = stream
     const [, kind = '', id = ''] = pathForm.exec(path) ?? []
     const rules = this.kinds.get(kind)
     const heard = this.streamsOf(owner).reduce((sum, other) => sum + other.paths.size, 0)
     if (!rules || paths.has(path) || heard >= mostHeard[learnersOrGuests(caller)]) return
-    if (!(await rules.isOpenTo(id, caller)) || signal.aborted) return
+    if (!(await rules.isOpenTo(id, caller)) || !this.streams.has(stream)) return
     const listening = new AbortController()
     paths.set(path, listening)
     const hear = (text: string) => send(stream, { path, news: JSON.parse(text) })

@@ -224,8 +224,14 @@ function openStreams(server: FastifyInstance, service: Service) {
       'X-Accel-Buffering': 'no',
     }
     raw.setHeaders(new Map(Object.entries(headers)))
-    const end = () => raw.end()
+    raw.on('error', log)
+    const end = () => {
+      // Whoever reads nothing would keep the rest in memory.
+      raw.setTimeout(stillMs)
+      raw.end()
+    }
     const write = (text: string) => {
+      if (raw.writableEnded) return
       if (raw.writableLength > mostUnread) raw.destroy()
       else raw.write(text)
     }
