@@ -8,6 +8,7 @@ import { spokenText } from '../../shared/learning/cards'
 import { speechPath } from '../../shared/learning/speech'
 import { lookOf } from '../../shared/learning/topic-look'
 import { spelling, typedQuestion } from '../../shared/questions/kinds/spelling'
+import { spellingsOf } from '../../shared/questions/parts/typed'
 import { Card, CardData, Course, DocumentInfo, Topic } from '../../shared/records'
 import { TopicType } from '../../shared/records/codes'
 import { fromRow, selectRows, type Value } from '../../shared/records/row'
@@ -258,7 +259,9 @@ test('every language has most words, each in a group that shows it, and none twi
     )
     expect(known.length, languageName).toBe(read(`SELECT word FROM Language_${languageId}`).length)
     expect(known.length / total, languageName).toBeGreaterThan(languageCode === 'tl' ? 0.5 : 0.7)
-    expect(new Set(known).size, languageName).toBe(known.length)
+    // Learners couldn't tell apart, nor type, what differs only in signs that people leave out.
+    const spelled = new Set(known.map(word => spellingsOf(word, languageId)[0]))
+    expect(spelled.size, languageName).toBe(known.length)
   }
 })
 

@@ -119,4 +119,10 @@ export const AccountResult = {
 export const NewsPlatform = { all: 0, app: 2 } as const
 
 /** Some ids from the list of languages. */
-export const LanguageId = { english: 16, vietnamese: 62 } as const
+export const LanguageId = {
+  arabic: 3,
+  english: 16,
+  korean: 37,
+  serbian: 50,
+  vietnamese: 62,
+} as const

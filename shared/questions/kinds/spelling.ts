@@ -3,7 +3,7 @@ import { type Random, randomInt, shuffled } from '../../basics/random'
 import { masteryLevel, needsChoices } from '../../learning/cards'
 import { isShortAnswer } from '../../learning/study'
 import type { Card } from '../../records'
-import { GameType, Skill, SourceCode } from '../../records/codes'
+import { GameType, LanguageId, Skill, SourceCode } from '../../records/codes'
 import { labelled } from '../../texts'
 import { withoutArticle } from '../../texts/articles'
 import { canType, isWritten, lettersFor, specialLetters, standsApart } from '../../texts/letters'
@@ -40,15 +40,16 @@ export interface SpellingQuestion extends QuestionData {
 const variantsOf = ({ code }: Card) => code.split('\n').filter(Boolean)
 
 /** Words may have an article. A synonym is right, too, unless the learner writes what was heard. */
-function isWordRight(
-  { answer, card, front, isSentence, isTurned }: SpellingQuestion,
-  text: string,
-) {
-  if (isSentence) return isTypedRight(answer, text)
-  const language = isTurned ? card.frontLanguage : card.backLanguage
+function isSpelledRight(question: SpellingQuestion, text: string) {
+  const { answer, card, front, isSentence, isTurned } = question
+  const language = (isTurned ? card.frontLanguage : card.backLanguage) || LanguageId.english
+  if (isSentence) return isTypedRight([answer], text, language)
+  if (!isWord(card)) return isTypedRight([answer, ...variantsOf(card)], text, language)
   const bare = (word: string) => withoutArticle(word, language)
   const accepted = [answer, ...(front.isHeard ? [] : card.code.split(' / '))].filter(Boolean)
-  return accepted.some(word => isTypedRight(word, text) || isTypedRight(bare(word), bare(text)))
+  return (
+    isTypedRight(accepted, text, language) || isTypedRight(accepted.map(bare), bare(text), language)
+  )
 }
 
 export interface Written {
@@ -119,11 +120,8 @@ export const spelling: Kind<SpellingQuestion, Written> = {
 
   judge(question, { isSent, text }) {
     if (!isSent) return undefined
-    const { answer, card } = question
-    const right = isWord(card)
-      ? isWordRight(question, text)
-      : [answer, ...variantsOf(card)].some(spelled => isTypedRight(spelled, text))
-    return { right, results: [{ card, right, skill: Skill.writing }] }
+    const right = isSpelledRight(question, text)
+    return { right, results: [{ card: question.card, right, skill: Skill.writing }] }
   },
 
   explain({ answer, card, front, isSentence, isTurned }) {

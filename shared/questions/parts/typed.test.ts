@@ -1,27 +1,117 @@
 import { expect, test } from 'vitest'
-import { isTypedRight } from './typed'
+import { card, deck } from '../../../src/games/testing/fixtures'
+import type { Quiz } from '../../learning/challenges'
+import { Card } from '../../records'
+import { GameType, LanguageId, SourceCode } from '../../records/codes'
+import { passage } from '../kinds/passage'
+import { spelling, typedQuestion } from '../kinds/spelling'
+import { judgeAnswers } from '../quizzes'
 
-test.each([
-  ['New York', ' new  york. ', true],
-  ['New\u00a0York', 'New York', true],
-  ['its', 'it’s', true],
-  ['crâne', 'cra\u0302ne', true],
-  ['crâne', 'crane', false],
-  ['hóa học', 'hoá học', true],
-  ['hoá học', 'hóa học', true],
-  ['khoẻ', 'khỏe', true],
-  ['thủy', 'thuỷ', true],
-  ['hóa', 'hoa', false],
-  ['hóa', 'hòa', false],
-  ['Işık', 'ışık', true],
-  ['İzmir', 'izmir', true],
-  ['sıkı', 'siki', false],
-  ['كِتَاب', 'كتاب', true],
-  ['שָׁלוֹם', 'שלום', true],
-  ['สวัสดี', 'สวสด', false],
-  ['colour / color', 'Color', true],
-  ['a/b', 'a', false],
-  ['a/b', 'A/B', true],
-])('"%s" typed as "%s": %s', (expected, typed, right) => {
-  expect(isTypedRight(expected, typed)).toBe(right)
+const { arabic, english, serbian, vietnamese } = LanguageId
+const [french, german, hindi, japanese, korean] = [21, 24, 29, 35, 37]
+const [persian, romanian, russian, turkish, ukrainian] = [45, 48, 49, 59, 60]
+
+type Judge = (card: Card, text: string) => boolean | undefined
+
+const isSent = true
+
+/** Everywhere that learners type. */
+const ways: Readonly<Record<string, Judge>> = {
+  'own card': (card, text) => spelling.judge(typedQuestion(card), { text, isSent })?.right,
+  word: (card, text) =>
+    ways['own card']!(Card.copy(card, { database: SourceCode.vocabulary }), text),
+  synonym: (card, text) =>
+    ways.word!(Card.copy(card, { backText: 'other', code: card.backText }), text),
+  dictation: (card, text) =>
+    spelling.judge({ ...typedQuestion(card), isSentence: true }, { text, isSent })?.right,
+  passage: (child, text) => {
+    const whole = card(2, { hasChild: 1, childCards: [child] })
+    const question = passage.make(whole, { ...deck(), cards: [], waiting: [] })!
+    return passage.judge(question, { parts: [{ text }], isSent })?.right
+  },
+}
+
+test.each<[number, string, string, boolean]>([
+  [english, 'New York', ' new  york. ', true],
+  [english, 'New\u00a0York', 'New York', true],
+  [english, 'its', 'it’s', true],
+  [english, 'T-shirt', 'T shirt', true],
+  [english, 'X-ray', 'xray', true],
+  [english, 'Port-au-Prince', 'port au prince', true],
+  [english, 'ice cream', 'ice-cream', true],
+  [english, 'ice cream', 'icecream', false],
+  [english, '-5', '5', false],
+  [english, 'my neighbours like grey doughnuts', 'My neighbors like gray donuts', true],
+  [english, 'two litres', 'two liters', true],
+  [english, 'four', 'for', false],
+  [english, '1945', '１９４５', true],
+  [english, 'colour / color', 'Color', true],
+  [english, 'a/b', 'a', false],
+  [english, 'a/b', 'A/B', true],
+  [french, 'crâne', 'cra\u0302ne', true],
+  [french, 'crâne', 'crane', false],
+  [french, 'œuf', 'oeuf', true],
+  [french, 'litre', 'liter', false],
+  [german, 'Fußball', 'Fussball', true],
+  [german, 'schön', 'schon', false],
+  [vietnamese, 'hóa học', 'hoá học', true],
+  [vietnamese, 'hoá học', 'hóa học', true],
+  [vietnamese, 'khoẻ', 'khỏe', true],
+  [vietnamese, 'thủy', 'thuỷ', true],
+  [vietnamese, 'hóa', 'hoa', false],
+  [vietnamese, 'hóa', 'hòa', false],
+  [turkish, 'Işık', 'ışık', true],
+  [turkish, 'İzmir', 'izmir', true],
+  [turkish, 'sıkı', 'siki', false],
+  [romanian, 'pește', 'peşte', true],
+  [russian, 'жёлтый', 'желтый', true],
+  [russian, 'мед', 'мёд', true],
+  [russian, 'чай', 'чаи', false],
+  [russian, 'мак', 'mak', false],
+  [ukrainian, 'м’яч', 'мʼяч', true],
+  [ukrainian, 'мʼяч', "м'яч", true],
+  [serbian, 'љубичаста', 'ljubičasta', true],
+  [serbian, 'Џеп', 'džep', true],
+  [serbian, 'чај', 'caj', false],
+  [arabic, 'كِتَاب', 'كتاب', true],
+  [arabic, 'أرنب', 'ارنب', true],
+  [arabic, 'آلة', 'اله', true],
+  [arabic, '1945', '١٩٤٥', true],
+  [persian, 'آب‌نبات', 'آب نبات', true],
+  [persian, 'آب‌نبات', 'آبنبات', true],
+  [persian, 'کتاب', 'كتاب', true],
+  [persian, 'آب', 'اب', false],
+  [28, 'שָׁלוֹם', 'שלום', true],
+  [hindi, 'केकड़ा', 'केकडा', true],
+  [hindi, 'हिन्दी', 'हिंदी', true],
+  [hindi, 'काँटा', 'कांटा', true],
+  [hindi, 'केला', 'कला', false],
+  [58, 'สวัสดี', 'สวสด', false],
+  [japanese, 'りんご', 'リンゴ', true],
+  [japanese, 'Tシャツ', 'Ｔｼｬﾂ', true],
+  [japanese, 'ガム', 'カム', false],
+  [korean, '퍼즐 조각', '퍼즐조각', true],
+])('in language %i, "%s" typed as "%s": %s', (backLanguage, backText, text, right) => {
+  const asked = card(1, { backText, backLanguage })
+  const judged = Object.entries(ways).map(([way, judge]) => [way, judge(asked, text)])
+  expect(judged).toEqual(Object.keys(ways).map(way => [way, right]))
+})
+
+const quiz: Quiz = {
+  ...{ id: 7, parentId: 1, topicId: 1, topicName: '', level: 0, correctIndex: 0 },
+  ...{ questionText: 'x', hint: '', questionImage: '', questionSound: '' },
+  gameType: GameType.spelling,
+  answers: [
+    { a: 'neighbour', i: 0 },
+    { a: 'friend', i: 1 },
+  ],
+}
+
+test.each<[string, string, boolean, boolean]>([
+  ['the usual spelling', 'neighbor', true, true],
+  ['what an earlier version of the app took for wrong', 'neighbor', false, false],
+  ['another word that is called right', 'friend', true, false],
+])('the service judges a challenge: %s', (_, text, isCalledRight, right) => {
+  const given = new Map([['7', { index: 0, right: isCalledRight, text, time: 1 }]])
+  expect(judgeAnswers([quiz], given).get('7')?.right).toBe(right)
 })
