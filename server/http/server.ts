@@ -61,6 +61,9 @@ const stillMs = 20_000
  */
 const quietMs = 10 * 60_000
 
+/** In bytes: enough for the paths that a page names at once. */
+const longestChange = 8 * 1024
+
 /** Starts the study service, and serves the app beside it if it is built. */
 export async function startServer({
   port,
@@ -88,7 +91,8 @@ export async function startServer({
     newestApp,
   })
   const server = fastify({
-    bodyLimit: maxBytes,
+    // Calls and files have limits of their own.
+    bodyLimit: longestChange,
     // The longest recording takes so long over a slow line.
     requestTimeout: 25 * 60_000,
     connectionTimeout: quietMs,
@@ -178,6 +182,7 @@ function answerCalls(server: FastifyInstance, service: Service) {
   })
   allowAnyOrigin(server, path)
   server.post(path, {
+    bodyLimit: maxBytes,
     onRequest: limitBody(service),
     async handler(request, reply) {
       const answer = await service.answer(textOf(request), headersOf(request), reply.raw)
@@ -202,16 +207,13 @@ function answerCalls(server: FastifyInstance, service: Service) {
 /** In bytes. With more unread data than this the device has gone. */
 const mostUnread = 256 * 1024
 
-/** In bytes: enough for the paths that a page names at once. */
-const longestChange = 8 * 1024
-
 /** The streams over which pages hear news, and the paths that these listen to. */
 function openStreams(server: FastifyInstance, service: Service) {
   const { live } = service
   const streams = '/tavrin/live'
   const paths = `${streams}/paths`
   allowAnyOrigin(server, streams, paths)
-  server.post(streams, { bodyLimit: longestChange }, async (request, reply) => {
+  server.post(streams, async (request, reply) => {
     const { raw } = reply.hijack()
     const closed = new AbortController()
     raw.on('close', () => closed.abort())
@@ -244,7 +246,7 @@ function openStreams(server: FastifyInstance, service: Service) {
       end()
     }
   })
-  server.post(paths, { bodyLimit: longestChange }, async (request, reply) => {
+  server.post(paths, async (request, reply) => {
     reply.headers(forAnyOrigin)
     try {
       const headers = headersOf(request)

@@ -50,11 +50,11 @@ export const signingIn = defineMethods({
       const { attempts, store } = context
       const session = newSession(next, caller.headers)
       const { account, password, email } = user
-      const name = tidyName(user.name)
       if (!isUserName(account) || account.length < 6) return () => refusedUser(badName)
-      if (!password || !isEmail(email) || name.length > longestName) {
+      if (!password || !isEmail(email) || user.name.length > longestName) {
         throw new Refused('impossible', 'The new account needs a password and an e-mail address')
       }
+      const name = tidyName(user.name)
       if (await accountNamed(store, account)) return () => refusedUser(nameTaken)
       const made = `new accounts from ${caller.network}`
       await attempts.check([{ name: made, most: mostNew, periodMs: newPeriodMs }])

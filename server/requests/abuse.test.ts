@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import { connect, type Socket } from 'node:net'
 import { setTimeout } from 'node:timers/promises'
 import { expect, inject, test, vi } from 'vitest'
@@ -133,6 +134,17 @@ test.runIf(inject('postgres'))('nobody waits for what others are still changing'
   })
   await Promise.all(changes.waiting)
   await store.close()
+})
+
+test('only calls and files may be long', async () => {
+  const { hostname, port } = new URL(guest().address)
+  for (const path of ['/elsewhere', '/web/uploadmedia', '/tavrin/live']) {
+    const socket = connect(Number(port), hostname)
+    socket.write(`POST ${path} HTTP/1.1\r\nHost: x\r\nContent-Length: 5900000\r\n\r\n7`)
+    const [reply] = await once(socket, 'data')
+    expect(String(reply), path).toMatch(/^HTTP\/1.1 413/)
+    socket.destroy()
+  }
 })
 
 test('an id that no index can hold is refused, or kept', async () => {

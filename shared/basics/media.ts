@@ -8,11 +8,13 @@ export function mediaAddress(path: string) {
   return isWhole ? path : AppConstants.storageBaseUrl + path.replace(/^\//, '')
 }
 
-/** Converts pictures in card texts, which are written as "@PS@path@PE@", to HTML. */
+/**
+ * Converts pictures in card texts, which are written as "@PS@path@PE@", to HTML. One without an end is matched as a
+ * whole and kept, since looking for the end again from each beginning would take very long.
+ */
 export const withPictures = (text: string) =>
-  text.replace(
-    /@PS@(.*?)@PE@/gs,
-    (_, path: string) => `<img src="${mediaAddress(path.trim()).replaceAll('"', '%22')}" alt="">`,
+  text.replace(/@PS@(.*?)(@PE@|$)/gs, (whole, path: string, end: string) =>
+    end ? `<img src="${mediaAddress(path.trim()).replaceAll('"', '%22')}" alt="">` : whole,
   )
 
 /** The recording of an English word of the vocabulary, or the archive of a category. */

@@ -1,5 +1,5 @@
-/** Matches a word in a text. */
-export const wordForm = /[\p{L}\p{M}\p{N}'’-]*\p{L}[\p{L}\p{M}\p{N}'’-]*/gu
+/** Matches a word in a text. The first part keeps it from trying each sign of a long row as the beginning. */
+export const wordForm = /(?<![\p{L}\p{M}\p{N}'’-])[\p{M}\p{N}'’-]*\p{L}[\p{L}\p{M}\p{N}'’-]*/gu
 
 /** A word without surrounding punctuation. */
 export const cleanWord = (word: string) =>
@@ -26,9 +26,9 @@ export function singularForms(word: string): string[] {
  */
 export function plainForms(word: string): string[] {
   const singular = singularForms(word)
-  const [, stem = '', ending] = /^(.*[aeiouy].*)(ing|ed)$/.exec(singular[0] ?? '') ?? []
+  const [, stem = '', ending] = /^(.*)(ing|ed)$/.exec(singular[0] ?? '') ?? []
   // "Need" and "seed" are no past forms.
-  if (!stem || (ending === 'ed' && /^[^aeiou]*e$/.test(stem))) return singular
+  if (!/[aeiouy]/.test(stem) || (ending === 'ed' && /^[^aeiou]*e$/.test(stem))) return singular
   const short = stem.replace(/(.)\1$/, '$1')
   const verbs = [
     ending === 'ing' && /[eo]$/.test(stem) ? '' : `${stem}e`,

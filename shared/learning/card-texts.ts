@@ -45,4 +45,7 @@ export const toMarkup = (text: string) =>
 
 /** Older texts contain pictures as HTML; this converts them to the current format. */
 const markPictures = (text: string) =>
-  text.replace(/<p align ="center"><img src="(.*?)"><\/p>/gs, '@PS@$1@PE@')
+  text.replace(
+    /<p align ="center"><img src="(.*?)("><\/p>|$)/gs,
+    (whole, path: string, end: string) => (end ? `@PS@${path}@PE@` : whole),
+  )

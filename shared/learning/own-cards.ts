@@ -120,5 +120,5 @@ const entities: Record<string, string> = {
 export const toPlain = (markup: string) =>
   markup
     .replace(/<br\s*\/?>|<\/p>(?=.)/gi, '\n')
-    .replace(/<\/?[a-z][^>]*>/gi, '')
+    .replace(/<\/?[a-z][^>]*>?/gi, tag => (tag.endsWith('>') ? '' : tag))
     .replace(/&(lt|gt|quot|nbsp|#39|amp);/g, (_, name: string) => entities[name]!)

@@ -12,7 +12,8 @@ const invisible =
   /(?:\s|\p{Cc}|\u2800|(?!\u200c|\u200d|[\ufe00-\ufe0f]|[\u{e0020}-\u{e007f}])\p{Default_Ignorable_Code_Point})+/gu
 
 /** The others belong to letters and emojis, and are invisible without them. */
-const alone = /(?<=^|\s)\p{Default_Ignorable_Code_Point}+|(?:\u200c|\u200d)+(?=\s|$)/gu
+const alone =
+  /(?<=^|\s)\p{Default_Ignorable_Code_Point}+|(?<!\u200c|\u200d)(?:\u200c|\u200d)+(?=\s|$)/gu
 
 /** A name as others see it, without invisible signs. */
 export const tidyName = (name: string) =>

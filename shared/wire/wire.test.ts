@@ -256,3 +256,12 @@ test('what has no form on the wire is told without its content', () => {
   }
   expect(problemOf(() => writeRequest('/', 'getCard', { id: 'secret' }))).toBe('unwritable')
 })
+
+test('a request that names one long type again and again is refused without joining them', () => {
+  const policy = '3AE2F33E0901FDBC13CD88E85AAA05F2'
+  const texts = ['/', policy, 'com.tavrin.client.DataService', 'getCard', 'x'.repeat(2_000_000)]
+  const values = [1, 2, 3, 4, 1000, ...new Array(1000).fill(5)]
+  const request = ['7', '0', texts.length, ...texts, ...values, ''].join('|')
+  const isUnknown = expect.objectContaining({ problem: 'version' })
+  expect(() => readRequest(request)).toThrow(isUnknown)
+})

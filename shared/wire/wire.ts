@@ -51,12 +51,11 @@ const service = 'com.tavrin.client.DataService'
 const policy = '3AE2F33E0901FDBC13CD88E85AAA05F2'
 
 const table = methods as Record<MethodName, Method>
-const byCall = new Map(
-  (Object.keys(table) as MethodName[]).map(name => {
-    const { parameters, wireName = name } = table[name]
-    return [[wireName, ...Object.values(parameters).map(parameterSignature)].join(), name]
-  }),
-)
+const forms = (Object.keys(table) as MethodName[]).map(name => {
+  const { parameters, wireName = name } = table[name]
+  return { name, wireName, types: Object.values(parameters).map(parameterSignature) }
+})
+const mostParameters = Math.max(...forms.map(({ types }) => types.length))
 
 /** Creates the request for a call. */
 export function writeRequest<K extends MethodName>(
@@ -94,9 +93,17 @@ export function readRequest(text: string): Request {
   const wireName = reader.text()
   const count = reader.int()
   if (count < 0 || count > reader.left) throw new WireFailure('damaged', 'An impossible length')
-  const types = Array.from({ length: count }, () => currentSignature(reader.text() ?? ''))
-  const name = byCall.get([wireName, ...types].join())
-  if (!name) throw new WireFailure('version', `There is no method ${wireName} of these types`)
+  const length = Math.min(count, mostParameters + 1)
+  const types = Array.from({ length }, () => currentSignature(reader.text() ?? ''))
+  const isCalled = (form: (typeof forms)[number]) =>
+    form.wireName === wireName &&
+    form.types.length === length &&
+    form.types.every((type, index) => type === types[index])
+  const { name } = forms.find(isCalled) ?? {}
+  if (!name) {
+    const called = wireName?.slice(0, 100)
+    throw new WireFailure('version', `There is no method ${called} of these types`)
+  }
   const args: Record<string, unknown> = {}
   for (const [parameter, field] of Object.entries(table[name].parameters)) {
     const value = reader.field(field)

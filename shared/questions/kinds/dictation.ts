@@ -34,4 +34,4 @@ export function dictate(sentence: string, word: string): Dictation {
 }
 
 const withoutSigns = (words: readonly string[]) =>
-  words.map(word => word.replace(/[.,:;?!]+$/, '')).join(' ')
+  words.map(word => word.replace(/(?<![.,:;?!])[.,:;?!]+$/, '')).join(' ')

@@ -1,3 +1,4 @@
+import { withoutTags } from '../../basics/plain-text'
 import type { Card } from '../../records'
 import { isWord } from '../parts/sides'
 
@@ -13,8 +14,7 @@ export function sentenceOf(card: Card): string {
   if (text.length < frontHint.length) text = frontHint
   const gap = gaps.find(gap => gap.test(text))
   if (gap) text = text.replace(gap, () => ` ${backText} `)
-  return text
-    .replace(/<[^>]*>/g, ' ')
+  return withoutTags(text)
     .replace(/\(.*?\)/g, '')
     .replace(/\.+/g, ' ')
     .replace(/\s+/g, ' ')

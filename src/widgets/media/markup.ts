@@ -1,6 +1,7 @@
 import { css, html, LitElement, type PropertyValues } from 'lit'
 import { customElement, property, query } from 'lit/decorators.js'
 import { isMath } from '../../../shared/basics/is-math'
+import { withoutTags } from '../../../shared/basics/plain-text'
 import { within } from '../../../shared/basics/within'
 import { keepMedia, mediaSource } from '../../data/media/files'
 import { keepSwipes } from '../layout/sideways'
@@ -58,7 +59,7 @@ export class Markup extends LitElement {
     } catch (error) {
       console.error(error)
     }
-    this.show(contentOf(this.text) ?? plain(this.text.replace(/<[^>]*>/g, ' ')))
+    this.show(contentOf(this.text) ?? plain(withoutTags(this.text)))
     await this.drawing
   }
 

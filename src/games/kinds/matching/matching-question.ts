@@ -1,6 +1,7 @@
 import { css, html, nothing, type PropertyValues } from 'lit'
 import { customElement, state } from 'lit/decorators.js'
 import { styleMap } from 'lit/directives/style-map.js'
+import { withoutTags } from '../../../../shared/basics/plain-text'
 import type { MatchingQuestion } from '../../../../shared/questions/kinds/matching'
 import { type Grid, play } from '../../../../shared/questions/kinds/matching-grid'
 import { cardsOf } from '../../../../shared/questions/parts/question'
@@ -95,7 +96,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
 
   /** The length of the longest word, to choose a text size at which no word is broken. */
   private longestWord() {
-    const texts = this.question.tiles.map(({ side }) => side.text.replace(/<[^>]*>/g, ' '))
+    const texts = this.question.tiles.map(({ side }) => withoutTags(side.text))
     return Math.max(8, ...texts.flatMap(text => text.split(/[\s-]+/).map(word => word.length)))
   }
 
