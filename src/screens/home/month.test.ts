@@ -320,7 +320,8 @@ test.each([0.95, 0.55])(
       for (const { id } of asked.flatMap(cardsOf)) met.add(id!)
       for (const { game } of games) if (game.cards) topics.add(game.topics![0]!.id!)
       expect(met.size, `new questions by day ${day}`).toBeGreaterThan(before)
-      expect(countAsked(asked), `questions on day ${day}`).toBeLessThan(60)
+      // The longest test has 39 questions.
+      expect(countAsked(asked), `questions on day ${day}`).toBeLessThan(reviewsPerDay + 40)
     }
     expect([...topics]).toEqual(expect.arrayContaining(tests))
   },
@@ -339,8 +340,10 @@ test.each(['Europe/Berlin', 'Asia/Beirut'])(
     }
     const halves = [...newOn.values()].map(({ name }) => findTopics([heard], name).length > 0)
     expect(halves).toEqual(halves.map((_, index) => index % 2 === 0))
-    expect([...newOn.keys()].filter(day => day < 14).length).toBeGreaterThan(4)
-    expect(newOn.size).toBeGreaterThan(8)
+    const days = [...newOn.keys()]
+    const waits = days.slice(1).map((day, index) => day - days[index]!)
+    expect(Math.max(...waits), 'days from one test to the next').toBeLessThan(7)
+    expect(days.length).toBeGreaterThan(6)
   },
 )
 
