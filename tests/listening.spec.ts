@@ -148,7 +148,7 @@ test('a swipe along the numbers of a test only moves these', async ({ page }) =>
   const numbers = page.locator('app-question-numbers button')
   const { height, y } = (await numbers.first().boundingBox())!
   // Before the first number, too, where browsers would go back.
-  for (const isForth of [false, true, false, true, true]) {
+  for (const isForth of [false, true, false, true, true, true, true, true, true]) {
     await swipe(page, isForth ? 330 : 40, isForth ? 40 : 330, y + height / 2)
     await expect(numbers.first()).toHaveAttribute('aria-current', 'true')
   }
@@ -168,10 +168,10 @@ test('a text waits half-answered in a test, and only what was answered counts', 
   const parts = page.locator('app-passage-question app-question')
   for (const part of [0, 2]) await parts.nth(part).getByRole('button').first().tap()
   const numbers = page.locator('app-question-numbers button')
-  for (const question of [1, 0]) {
-    await swipe(page, 30, 360, 200)
-    await expect(numbers.nth(question)).toHaveAttribute('aria-current', 'true')
-  }
+  await swipe(page, 30, 360, 200)
+  await expect(numbers.last()).toHaveAttribute('aria-current', 'true')
+  await swipe(page, 360, 30, 200)
+  await expect(numbers.first()).toHaveAttribute('aria-current', 'true')
   await expect(parts.nth(0).getByRole('button').first()).toBeDisabled()
   await expect(parts.nth(1).getByRole('button').first()).toBeEnabled()
   await expect(parts.nth(2).getByRole('button').first()).toBeDisabled()
