@@ -2,7 +2,7 @@ import { createInterface } from 'node:readline/promises'
 import { readSettings } from './basics/settings'
 import type { Account } from './callers/caller'
 import { accountNamed } from './methods/accounts'
-import { deleteEntries, deleteLearner } from './operating/delete-learner'
+import { deleteLearner, deleteTexts } from './operating/delete-learner'
 import { renewPassword } from './operating/new-password'
 import { fileOf, uploadsOf } from './store/data-file'
 import { openStore } from './store/open-store'
@@ -15,14 +15,16 @@ const settings = readSettings(process.env, console.warn)
 const database = settings.DATABASE_URL ?? fileOf(settings)
 const store = openStore(database)
 const tables = await createTables(store)
+const data = { store, tables, uploadFolder: uploadsOf(database, settings) }
 
 const commands: Readonly<Record<string, (account: Account) => Promise<string>>> = {
   async password(account) {
     return `The new password of ${account.account} is ${await renewPassword(account, store)}`
   },
   async 'delete-texts'({ account, id }) {
-    await ask(`This deletes all comments, posts and messages of ${account}.`, account)
-    await deleteEntries(id, store)
+    const texts = 'comments, posts and messages, published texts and shared card sets'
+    await ask(`This deletes all ${texts} of ${account}.`, account)
+    await deleteTexts(id, data)
     return 'They are deleted.'
   },
   async delete(account) {
@@ -31,8 +33,7 @@ const commands: Readonly<Record<string, (account: Account) => Promise<string>>> 
       `This deletes the account ${name} (${account.name}, ${email}) and all its data.`,
       name,
     )
-    const uploadFolder = uploadsOf(database, settings)
-    await deleteLearner(account, { store, tables, uploadFolder })
+    await deleteLearner(account, data)
     return 'They are deleted.'
   },
 }

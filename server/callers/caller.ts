@@ -54,6 +54,9 @@ export async function isTaken(store: Store, id: string): Promise<boolean> {
   return (await store.first(sql, id, id)) !== undefined
 }
 
+/** Whose sessions those of a deleted account are, so that its devices hear of it. */
+export const deletedOwner = 'deleted'
+
 /** The name that others see. */
 export const nameOf = ({ account, name }: Pick<Account, 'account' | 'name'>) => name || account
 

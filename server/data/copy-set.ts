@@ -1,6 +1,7 @@
 import { AppConstants } from '../../shared/basics/constants'
 import { Card, CardData, Topic } from '../../shared/records'
 import { TopicStatus, TopicType } from '../../shared/records/codes'
+import type { Id } from '../../shared/records/fields'
 import type { Store } from '../store/store'
 import type { Tables } from '../store/tables'
 
@@ -36,4 +37,14 @@ export async function copySet(
   const cardIds = copies.map(card => card.id!)
   await tables.cardLists.save([CardData.create({ id, parentId, cardIds })], mark)
   return id
+}
+
+/** Deletes a copy that everybody finds. Learners who imported it keep theirs. */
+export async function deleteCopy(id: Id, store: Store) {
+  await store.run('DELETE FROM Card WHERE parentId = ?', id)
+  for (const table of ['Topic', 'CardData', 'SearchWord']) {
+    await store.run(`DELETE FROM ${table} WHERE id = ?`, id)
+  }
+  await store.run('DELETE FROM Published WHERE topicId = ?', id)
+  await store.run("DELETE FROM ImportedSet WHERE userId = '' AND topicId = ?", id)
 }

@@ -103,6 +103,14 @@ export class People {
     return (await this.store.first('SELECT 1 FROM Account WHERE id = ?', userId)) !== undefined
   }
 
+  /** Those of the ids that belong to an account, in their order. */
+  async thoseOf(userIds: readonly string[]): Promise<string[]> {
+    const [isOne, ids] = among('id', userIds)
+    const found = await this.store.all<{ id: string }>(`SELECT id FROM Account WHERE ${isOne}`, ids)
+    const there = new Set(found.map(({ id }) => id))
+    return userIds.filter(id => there.has(id))
+  }
+
   async mustExist(userId: string) {
     if (!(await this.exists(userId))) {
       throw new Refused('impossible', 'There is nobody with this id')

@@ -8,6 +8,7 @@ import { Entries } from './entries'
 import type { Live } from './live'
 import { isParent, pathUp } from './parents'
 import { TalkChanges, talkOf } from './talk-changes'
+import { releaseImages } from './unused-files'
 
 /** Who may read what learners write to each other, and who hears of changes. */
 export class Talks {
@@ -68,6 +69,7 @@ export class Talks {
     await this.removeBelow(id)
     await store.run('DELETE FROM Liking WHERE discussionId = ?', id)
     await this.changes.next(discussion.parentId!)
+    await releaseImages(store, 'id = ?', id)
     if (await store.run('DELETE FROM Discussion WHERE id = ?', id)) {
       await this.counts.change(discussion, -1)
     }
@@ -86,6 +88,7 @@ export class Talks {
     const isBelow = 'SELECT id FROM Discussion WHERE parentId = ?'
     await store.run(`DELETE FROM Liking WHERE discussionId IN (${isBelow})`, id)
     await this.changes.noteAllBelow(id)
+    await releaseImages(store, 'parentId = ?', id)
     await store.run('DELETE FROM Discussion WHERE parentId = ?', id)
     this.live.tell(`talk/${id}`)
   }

@@ -2,10 +2,11 @@ import { expect, test } from 'vitest'
 import { AppConstants } from '../../shared/basics/constants'
 import { newOwnId } from '../../shared/basics/own-ids'
 import { Card, Topic } from '../../shared/records'
+import { openStore } from '../store/open-store'
 import { appId } from '../testing/device'
 import { useService } from '../testing/service'
 
-const { learner } = useService()
+const { database, learner } = useService()
 const parentId = AppConstants.myDataRootId
 
 test('topics and cards keep the ids that their device has chosen, and nobody else gets at them', async () => {
@@ -57,4 +58,39 @@ test('of two learners who choose the same id at the same time, one has it', asyn
     const [topic] = found.flat()
     expect(topic?.name).toBe(both.find(({ userId }) => userId === topic?.userId)?.id)
   }
+})
+
+test('what was changed since an administrator has read it is not published', async () => {
+  const [author, admin] = [await learner('wily-will'), await learner('admin-anna')]
+  const store = openStore(database())
+  await store.run("UPDATE Account SET permissions = '[1]' WHERE id = ?", admin.userId)
+  await store.close()
+  const { userId } = author
+  // A text, and a set of cards.
+  for (const type of [7, 4]) {
+    const more = { appId, parentId, type, status: 3, importedId: '21' }
+    const topic = await author.call('updateTopic', {
+      topic: Topic.create({ ...more, name: 'A walk', userId, userName: 'Headmaster Smith' }),
+      card: Card.create({ frontText: 'Nice' }),
+    })
+    const read = async () => {
+      const [found] = await admin.call('getTopicByIds', { ids: [topic!.id!] })
+      const cards = await admin.call('getCards', { parentId: topic!.id, since: -1, limit: -1 })
+      return { ...found!, cards }
+    }
+    const approve = (read: Topic) =>
+      admin.call('approveTopic', { userId: admin.userId, topic: { ...read, parentId: '21' } })
+    const before = await read()
+    const { cards, ...unopened } = before
+    const frontText = 'You idiot'
+    const insult = Card.copy(cards[0]!, { frontText, lastUpdate: Date.now() + 1000 })
+    await author.call('updateObjects', { records: [insult] })
+    expect(await approve(before)).toBe(0)
+    expect(await approve({ ...unopened, cards: [] })).toBe(0)
+    const now = await read()
+    expect(await approve({ ...now, lastUpdate: 7 })).toBe(0)
+    expect(await approve(now)).toBe(1)
+  }
+  const published = { ownerId: undefined, parentId: '21', since: -1 }
+  expect(await admin.call('getTopics', published)).toMatchObject([{ userName: 'wily-will' }])
 })

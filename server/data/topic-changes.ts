@@ -10,7 +10,7 @@ import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import type { Tables } from '../store/tables'
 import type { Words } from '../store/words'
-import { copySet } from './copy-set'
+import { copySet, deleteCopy } from './copy-set'
 import type { LearnerRows } from './learner-rows'
 import { isParent, pathUp } from './parents'
 
@@ -199,12 +199,31 @@ export class TopicChanges {
     return ids.map((id, index) => ({ ...byId.get(id)!, status: cards[index]!.status }))
   }
 
+  /** The author's real name, whatever the device sent. */
+  async authorOf({ userId }: Topic) {
+    const sql = `SELECT ${shownName} AS name FROM Account WHERE id = ?`
+    return (await this.store.first<{ name: string }>(sql, userId))?.name ?? ''
+  }
+
+  /**
+   * Whether a topic and its cards are as somebody has read them. `read` has the cards with their times, unless these
+   * weren't opened, or were in an earlier app: then none may be newer than the topic.
+   */
+  async isAsRead(read: Topic, now: Topic) {
+    const sql = `SELECT id, lastUpdate FROM Card WHERE parentId = ? AND status <> ${Status.deleted}`
+    const cards = await this.store.all<{ id: Id; lastUpdate: number }>(sql, now.id)
+    const timeOf = new Map(read.cards.map(card => [card.id, card.lastUpdate]))
+    const isRead = timeOf.size
+      ? cards.length === timeOf.size &&
+        cards.every(({ id, lastUpdate }) => timeOf.get(id) === lastUpdate)
+      : cards.every(({ lastUpdate }) => lastUpdate <= now.lastUpdate!)
+    return isRead && read.lastUpdate === now.lastUpdate
+  }
+
   /** Everybody finds a copy, so that the learner can go on changing the topic. */
   async share(topic: Topic) {
     const { id: setId, name, description, userId } = topic
-    // The author's real name, whatever the device sent.
-    const sql = `SELECT ${shownName} AS name FROM Account WHERE id = ?`
-    const userName = (await this.store.first<{ name: string }>(sql, userId))?.name ?? ''
+    const userName = await this.authorOf(topic)
     const mark = await this.store.nextMark('')
     await this.unshare(setId!)
     const own = await this.tables.cards.select(
@@ -220,12 +239,9 @@ export class TopicChanges {
     await this.words.save('set', topicId, [name, userName, description].join(' '))
   }
 
-  /** Removes the public copy; learners who imported it keep theirs. */
   private async unshare(setId: Id) {
     const sql = "SELECT topicId FROM ImportedSet WHERE userId = '' AND source = ? AND setId = ?"
     const copy = await this.store.first<{ topicId: Id }>(sql, SetSource.here, setId)
-    if (!copy) return
-    await this.store.run('DELETE FROM Published WHERE topicId = ?', copy.topicId)
-    await this.words.save('set', copy.topicId, '')
+    if (copy) await deleteCopy(copy.topicId, this.store)
   }
 }

@@ -1,6 +1,7 @@
 import { readdir, rename, rm, stat } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { decompressor } from '../../shared/learning/card-texts'
+import type { Id } from '../../shared/records/fields'
 import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import type { Tables } from '../store/tables'
@@ -11,6 +12,8 @@ const keptMs = 365 * dayMs
 /** All texts are searched for the names, so this isn't done each day. */
 const restMs = 30 * dayMs
 const mostAtOnce = 10_000
+/** In place of the time when a file was last named, once the text was deleted for which it was sent. */
+const released = 0
 /** A file that is being deleted. It can't be found any more, but still be brought back. */
 const hidden = '.unused-'
 const anyName = /(?<![0-9a-f])[0-9a-f]{40}\.[a-z0-9]+/g
@@ -46,19 +49,30 @@ export class UnusedFiles {
 
   /** `pause` is called after each small step, so that others get their turn. */
   async delete(pause: () => Promise<unknown>) {
-    const { store } = this
     await this.finishEarlier()
     const sql = 'SELECT min(time) AS time FROM Upload'
-    const { time: oldest } = (await store.first<{ time: number | null }>(sql))!
+    const { time: oldest } = (await this.store.first<{ time: number | null }>(sql))!
     const now = Date.now()
     if (!oldest || oldest > now - keptMs - restMs) return
-    const unused = await this.lastNamedBefore(now - keptMs)
+    await this.deleteUnnamed(now - keptMs, pause)
+  }
+
+  /** Deletes the files that went with a post or a learner, unless a text that is still there names them. */
+  deleteReleased(pause: () => Promise<unknown>) {
+    return this.deleteUnnamed(released + 1, pause)
+  }
+
+  /** Deletes the files that nobody has sent since, and that no text names. */
+  private async deleteUnnamed(time: number, pause: () => Promise<unknown>) {
+    const { store } = this
+    const unused = await this.lastNamedBefore(time)
+    if (!unused.size) return
     for await (const text of this.texts(pause)) {
       const named = (text.match(anyName) ?? []).filter(name => unused.delete(name))
       if (named.length) await noteNamed(store, named)
     }
     for (const name of unused) {
-      await this.remove(name, now - keptMs)
+      await this.remove(name, time)
       await pause()
     }
   }
@@ -130,6 +144,24 @@ export async function noteNamed(store: Store, names: readonly string[]) {
   const [isOne, values] = among('name', names)
   const sql = `UPDATE Upload SET time = ? WHERE ${isOne} AND time < ?`
   await store.run(sql, now, values, now - restMs)
+}
+
+/** Lets the pictures of posts and messages go that are being deleted. */
+export async function releaseImages(store: Store, condition: string, id: Id) {
+  const sql = `SELECT userId, image FROM Discussion WHERE image <> '' AND ${condition}`
+  const found = await store.all<{ userId: string; image: string }>(sql, id)
+  const release = `UPDATE Upload SET time = ${released} WHERE userId = ? AND name = ?`
+  const rows = found.map(({ userId, image }) => [userId, basename(image)])
+  if (rows.length) await store.runAll(release, rows)
+}
+
+/** Lets all files of a learner go. What others have copied with their texts belongs to nobody from then on. */
+export async function releaseFiles(store: Store, userId: string) {
+  const sql = `INSERT INTO Upload(name, userId, bucket, size, time)
+    SELECT name, '', bucket, size, ${released} FROM Upload WHERE userId = ?
+    ON CONFLICT(userId, name) DO UPDATE SET time = excluded.time`
+  await store.run(sql, userId)
+  await store.run('DELETE FROM Upload WHERE userId = ?', userId)
 }
 
 /** The names of files in a text, such as a request. */

@@ -49,7 +49,8 @@ export interface Settings {
 }
 
 const builtApp = join(import.meta.dirname, '../..', builtFolder)
-const hourMs = 3_600_000
+const minuteMs = 60_000
+const hourMs = 60 * minuteMs
 /** For requests that still run when the service ends. */
 const patienceMs = 3000
 
@@ -117,13 +118,16 @@ export async function startServer({
   await takeUploads(server, service, resolve(uploadFolder), limitBody(service))
   if (existsSync(join(appFolder, 'index.html'))) serveApp(server, appFolder)
 
-  const cleaning = setInterval(() => service.deleteOld().catch(log), hourMs)
+  const cleaning = [
+    setInterval(() => service.deleteOld().catch(log), hourMs),
+    setInterval(() => service.deleteReleased().catch(log), minuteMs),
+  ]
   const address = await server.listen({ host, port })
   return {
     address,
     /** Lets running requests end, and writes all that is left into the file. */
     async close() {
-      clearInterval(cleaning)
+      for (const timer of cleaning) clearInterval(timer)
       // Browsers keep idle connections open.
       const timer = setTimeout(() => server.server.closeAllConnections(), patienceMs)
       await server.close()

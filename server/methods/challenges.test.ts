@@ -82,6 +82,16 @@ const idsIn = async (device: Device, list: 'Be' | '' | 'Completes') => {
   return found.map(couple => couple?.id)
 }
 
+test('whoever has left is left out of a challenge', async () => {
+  const [kim, tom, lea] = await learners('kim', 'tom', 'lea')
+  const store = openStore(database())
+  await store.run('DELETE FROM Account WHERE id = ?', lea.userId)
+  await store.close()
+  expect(await send(kim, lea, tom)).toMatchObject([{ competitorName: 'tom-smith' }])
+  const isImpossible = expect.objectContaining({ code: refusals.impossible })
+  await expect(send(kim, lea)).rejects.toEqual(isImpossible)
+})
+
 test('two opponents answer at the same moment, and only their own first answers count', async () => {
   const [ann, bob, eve] = await learners('ann', 'bob', 'eve')
   const couples = await send(ann, bob, eve)

@@ -67,11 +67,13 @@ export const challenges = defineMethods({
       const sender = caller.signedIn(userId)
       const own = sender.id
       const { answers, quizzes } = questionsOf(game)
-      const opponents = [...game.playerNames.keys()].filter(id => id !== own)
-      if (!opponents.length || opponents.length > mostOpponents) {
-        throw new Refused('impossible', 'A challenge needs some opponents')
+      const named = [...game.playerNames.keys()].filter(id => id !== own)
+      if (named.length > mostOpponents) {
+        throw new Refused('impossible', 'A challenge has only so many opponents')
       }
-      for (const id of opponents) await people.mustExist(id)
+      // Somebody may have left since the device has seen them.
+      const opponents = await people.thoseOf(named)
+      if (!opponents.length) throw new Refused('impossible', 'A challenge needs some opponents')
       await attempts.count(`challenges of ${own}`, mostMade)
       await limitStrangers(context, own, opponents)
       const id = await store.newId()

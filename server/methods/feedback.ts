@@ -66,7 +66,7 @@ export const feedback = defineMethods({
     callers: everyone,
     storesMore: true,
     async run(caller, { text, appName, email }, context) {
-      await keep(caller, { text, app: appName, email }, context)
+      await keep(caller, { userId: caller.account?.id, text, app: appName, email }, context)
     },
   },
 })

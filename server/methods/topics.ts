@@ -121,7 +121,7 @@ export const ownTopics = defineMethods({
       caller.signedIn(userId)
       await changes.begin(caller, topic.id)
       const [before] = await tables.topics.select(`id = ? AND status = ${waiting}`, topic.id)
-      if (!before?.id) return Approval.notWaiting
+      if (!before?.id || !(await changes.isAsRead(topic, before))) return Approval.notWaiting
       if (isOwn(before)) {
         await changes.share(before)
         const approved = { status: TopicStatus.published, lastUpdate: undefined }
@@ -129,7 +129,8 @@ export const ownTopics = defineMethods({
         return Approval.done
       }
       const { parentId } = topic
-      const approved = { parentId, status: TopicStatus.published, importedId: '-1' }
+      const userName = await changes.authorOf(before)
+      const approved = { userName, parentId, status: TopicStatus.published, importedId: '-1' }
       await changes.saveTopics(caller, [{ ...before, ...approved, lastUpdate: undefined }])
       await store.run('INSERT INTO Published VALUES(?) ON CONFLICT DO NOTHING', before.id)
       live.tell(`topics/${parentId}`)

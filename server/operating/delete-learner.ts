@@ -1,11 +1,12 @@
-import { rm } from 'node:fs/promises'
-import { join } from 'node:path'
 import { Card, Topic } from '../../shared/records'
 import { AccountStatus, SetSource, Status } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
-import type { Account } from '../callers/caller'
+import { type Account, deletedOwner } from '../callers/caller'
+import { deleteCopy } from '../data/copy-set'
 import { Live } from '../data/live'
 import { Talks } from '../data/talks'
+import { releaseFiles, UnusedFiles } from '../data/unused-files'
+import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import type { Tables } from '../store/tables'
 
@@ -37,7 +38,6 @@ export const namingLearners: readonly (readonly [table: string, ...columns: stri
   ['SocialFriend', 'userId'],
   ['TopicHistory', 'userId'],
   ['TopicProgress', 'userId'],
-  ['Upload', 'userId'],
   ['UserSetting', 'userId'],
 ]
 
@@ -60,27 +60,66 @@ interface Data {
  */
 export async function deleteLearner({ email, id }: Account, data: Data) {
   const { store } = data
-  // From now on, no device changes anything.
-  await store.run('UPDATE Account SET status = ? WHERE id = ?', AccountStatus.locked, id)
+  // From now on, no device changes anything, and whichever asks hears that the account is deleted.
+  await store.write(async () => {
+    await store.run('UPDATE Account SET status = ? WHERE id = ?', AccountStatus.locked, id)
+    await store.run('UPDATE Session SET userId = ? WHERE userId = ?', deletedOwner, id)
+  })
   await deleteConversations(id, store)
   await deleteEntries(id, store)
-  await deleteFiles(id, data)
   await store.write(async () => {
     const mark = await store.nextMark(id)
     await deleteShared(id, store)
     await blank(id, mark, data)
+    await releaseFiles(store, id)
     for (const [table, ...columns] of namingLearners) {
       for (const column of columns) await store.run(`DELETE FROM ${table} WHERE ${column} = ?`, id)
     }
     const social = 'SELECT socialId FROM SocialAccount WHERE userId = ?'
     await store.run(`DELETE FROM SocialFriend WHERE socialId IN (${social})`, id)
     await store.run('DELETE FROM SocialAccount WHERE userId = ?', id)
-    if (email) await store.run('DELETE FROM Feedback WHERE email = ?', email)
+    if (email) await deleteReports(id, email, store)
     for (const [table, column] of mentioningLearners) {
       await store.run(`DELETE FROM ${table} WHERE ${column} LIKE ?`, `%${id}%`)
     }
     await store.run('DELETE FROM Account WHERE id = ?', id)
+    // On a device that has signed in meanwhile.
+    await store.run('UPDATE Session SET userId = ? WHERE userId = ?', deletedOwner, id)
   })
+  await deleteReleased(data)
+}
+
+const deleteReleased = ({ store, tables, uploadFolder }: Data) =>
+  new UnusedFiles(store, tables, uploadFolder).deleteReleased(async () => {})
+
+/** Reports that the learner has sent without an account, unless somebody else has the same address. */
+async function deleteReports(userId: string, email: string, store: Store) {
+  const sql = `DELETE FROM Feedback WHERE email = ? AND NOT EXISTS (
+    SELECT 1 FROM Account WHERE Account.id <> ?
+      AND (Account.id = Feedback.userId OR Account.email = Feedback.email))`
+  await store.run(sql, email, userId)
+}
+
+/**
+ * Deletes what everybody finds of a learner: all comments, posts and messages, published texts, and the copies of
+ * shared card sets.
+ */
+export async function deleteTexts(userId: string, data: Data) {
+  const { store, tables } = data
+  await deleteEntries(userId, store)
+  await store.write(async () => {
+    const mark = await store.nextMark(userId)
+    await deleteShared(userId, store)
+    const isTheirs = 'userId = ? AND id IN (SELECT topicId FROM Published)'
+    const texts = await tables.topics.select(isTheirs, userId)
+    const [isBelow, ids] = among(
+      'parentId',
+      texts.map(({ id }) => id),
+    )
+    const cards = await tables.cards.select(isBelow, ids)
+    await saveEmpty(texts, cards, { userId }, mark, data)
+  })
+  await deleteReleased(data)
 }
 
 async function deleteConversations(userId: string, store: Store) {
@@ -91,8 +130,8 @@ async function deleteConversations(userId: string, store: Store) {
   })
 }
 
-/** Deletes all comments, posts and messages of a learner, with the replies to them. */
-export const deleteEntries = (userId: string, store: Store) =>
+/** With the replies to them. */
+const deleteEntries = (userId: string, store: Store) =>
   withTalks(store, async talks => {
     const find = () => talks.entries.select('userId = ? LIMIT 100', userId)
     for (let found = await find(); found.length; found = await find()) {
@@ -106,33 +145,18 @@ async function withTalks(store: Store, change: (talks: Talks) => Promise<void>) 
   await change(new Talks(store, live)).finally(() => live.close())
 }
 
-/** A file that others have sent, too, is theirs as well. */
-async function deleteFiles(userId: string, { store, uploadFolder }: Data) {
-  const sql = `SELECT name FROM Upload WHERE userId = ? AND NOT EXISTS (
-    SELECT 1 FROM Upload other WHERE other.name = Upload.name AND other.userId <> ?)`
-  for (const { name } of await store.all<{ name: string }>(sql, userId, userId)) {
-    await rm(join(uploadFolder, name), { force: true })
-  }
-}
-
 /** Deletes the copies of card sets that everybody finds. */
 async function deleteShared(userId: string, store: Store) {
   const sql = `SELECT topicId AS id FROM ImportedSet WHERE userId = '' AND source = ?
     AND setId IN (SELECT id FROM Topic WHERE userId = ?)`
   for (const { id } of await store.all<{ id: Id }>(sql, SetSource.here, userId)) {
-    await store.run('DELETE FROM Card WHERE parentId = ?', id)
-    for (const table of ['Topic', 'CardData', 'SearchWord']) {
-      await store.run(`DELETE FROM ${table} WHERE id = ?`, id)
-    }
-    for (const table of ['Published', 'ImportedSet']) {
-      await store.run(`DELETE FROM ${table} WHERE topicId = ?`, id)
-    }
+    await deleteCopy(id, store)
   }
 }
 
-/** Devices of others may have published topics with their cards, and delete them when they get the empty ones. */
-async function blank(userId: string, mark: number, { store, tables }: Data) {
-  const gone = { status: Status.deleted, userId: '' }
+/** What the learner has made leaves no more than its ids. */
+async function blank(userId: string, mark: number, data: Data) {
+  const { store } = data
   const own = 'FROM Topic WHERE userId = ?'
   const topics = await store.all<Partial<Topic>>(`SELECT id, parentId, appId, type ${own}`, userId)
   const sql = 'SELECT id, parentId, type FROM Card WHERE userId = ?'
@@ -141,8 +165,26 @@ async function blank(userId: string, mark: number, { store, tables }: Data) {
   for (const table of ['Topic', 'Card']) {
     await store.run(`DELETE FROM ${table} WHERE userId = ?`, userId)
   }
-  const empty = topics.map(topic => Topic.create({ ...topic, ...gone }))
-  await tables.topics.save(empty, mark)
-  const emptyCards = cards.map(card => Card.create({ ...card, ...gone }))
-  await tables.cards.save(emptyCards, mark)
+  await saveEmpty(topics, cards, { userId: '' }, mark, data)
+}
+
+/** Devices of others may have published topics with their cards, and delete them when they get the empty ones. */
+async function saveEmpty(
+  topics: readonly Partial<Topic>[],
+  cards: readonly Partial<Card>[],
+  { userId }: { userId: string },
+  mark: number,
+  { tables }: Data,
+) {
+  const gone = { status: Status.deleted, userId }
+  await tables.topics.save(
+    topics.map(({ id, parentId, appId, type }) =>
+      Topic.create({ id, parentId, appId, type, ...gone }),
+    ),
+    mark,
+  )
+  await tables.cards.save(
+    cards.map(({ id, parentId, type }) => Card.create({ id, parentId, type, ...gone })),
+    mark,
+  )
 }

@@ -1,7 +1,7 @@
 import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, inject, test } from 'vitest'
+import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest'
 import { Card, Discussion, Note, Profile, SystemLog, Topic } from '../../shared/records'
 import { passwordValue } from '../../shared/wire/password'
 import { refusals } from '../../shared/wire/refusals'
@@ -15,7 +15,7 @@ import { everyCall } from '../testing/calls'
 import { emptyDatabase } from '../testing/database'
 import { appId, Device } from '../testing/device'
 import { allTold } from '../testing/notices'
-import { deleteLearner, namingLearners } from './delete-learner'
+import { deleteLearner, deleteTexts, namingLearners } from './delete-learner'
 import { renewPassword } from './new-password'
 
 const uploadFolder = mkdtempSync(join(tmpdir(), 'operating-'))
@@ -70,10 +70,11 @@ async function traces(...texts: readonly string[]) {
   return found.sort()
 }
 
-async function upload({ session }: Device) {
+/** Each number is another picture. */
+async function upload({ session }: Device, picture = 1) {
   const form = new FormData()
   form.append('bucket', 'userdata')
-  form.append('file', new Blob([new Uint8Array([0xff, 0xd8, 0xff, 1])]), 'a.jpg')
+  form.append('file', new Blob([new Uint8Array([0xff, 0xd8, 0xff, picture])]), 'a.jpg')
   const headers = { [sessionHeader]: session }
   const sent = await fetch(`${server.address}/upload`, { method: 'POST', headers, body: form })
   return sent.text()
@@ -155,11 +156,20 @@ test('a deleted learner leaves nothing, and no device brings anything back', asy
 
   await allTold(data.database)
   const account = (await accountNamed(store, 'Zebulon'))!
+  // A device that asks meanwhile hears the same as later.
+  const save = tables.topics.save.bind(tables.topics)
+  const asked: unknown[] = []
+  vi.spyOn(tables.topics, 'save').mockImplementationOnce(async (...rows) => {
+    const answer = child.call('getUserInfoForDevice', { userId, appId })
+    asked.push(await answer.catch(error => error.code))
+    return save(...rows)
+  })
   await deleteLearner(account, { store, tables, uploadFolder })
 
+  expect(asked).toEqual([refusals.locked])
   expect(await traces('zebulon')).toEqual([])
-  // The id stays taken, and tells the learner's devices to log out.
-  expect(await traces(userId)).toEqual(['OwnerClock', 'Session'])
+  // The id stays taken.
+  expect(await traces(userId)).toEqual(['OwnerClock'])
   expect(existsSync(join(uploadFolder, file.split('/')[1]!))).toBe(false)
 
   const told = await friend.call('getDiscussionChanges', changes)
@@ -178,11 +188,85 @@ test('a deleted learner leaves nothing, and no device brings anything back', asy
   await expect(
     child.call('updateObjects', { records: [Topic.create({ ...set!, lastUpdate: Date.now() })] }),
   ).rejects.toMatchObject({ code: refusals.locked })
-  expect(await traces(userId, 'zebulon')).toEqual(['OwnerClock', 'Session'])
+  expect(await traces(userId, 'zebulon')).toEqual(['OwnerClock'])
 
   expect(await new Device(server.address).signIn('zebulon')).toMatchObject({ loginResult: 2 })
   const again = new Device(server.address)
   expect((await again.signUp('zebulon', { id: userId }))!.id).not.toBe(userId)
+})
+
+/** A card set that everybody finds, and the id of its topic. */
+async function share(author: Device, admin: Device, card: Partial<Card>, before?: Topic) {
+  const { userId } = author
+  const waiting = { appId, parentId: '-100', status: 3, type: 4, name: 'Rivers', userId }
+  const topic = await author.call('updateTopic', {
+    topic: Topic.create({ ...before, ...waiting }),
+    card: Card.create({ userId, ...card }),
+  })
+  expect(await admin.call('approveTopic', { userId: admin.userId, topic: topic! })).toBe(1)
+  return topic!
+}
+
+const findSets = (device: Device, search: string) =>
+  device.call('getImportCardSets', { search, source: 4, isAuthorized: false })
+
+const isThere = (path: string) => existsSync(join(uploadFolder, path.split('/')[1]!))
+
+test('what others have of a deleted teacher stays, and each copy that everybody finds goes', async () => {
+  const [teacher, pupil, admin] = [
+    await learner('teacher-tom', 'Tom Teacher'),
+    await learner('pupil-pia'),
+    await learner('admin-adam'),
+  ]
+  await store.run("UPDATE Account SET permissions = '[1]' WHERE id = ?", admin.userId)
+  const [copied, own] = [await upload(teacher, 2), await upload(teacher, 3)]
+  const first = await share(teacher, admin, { frontText: 'Nile', frontImage: copied })
+  const { userId } = pupil
+  const [set] = await findSets(pupil, 'rivers')
+  await pupil.call('getImportCardsetContent', { userId, set: set!, source: 4, search: '' })
+  await share(teacher, admin, { frontText: 'Amazon', frontImage: own }, first)
+  expect(await findSets(pupil, 'rivers')).toHaveLength(1)
+
+  // The whole family has one address.
+  const about = { text: 'By the pupil', appName: '', email: 'teacher-tom@example.org' }
+  await pupil.call('sendFeedBackAboutApp', about)
+  await deleteLearner((await accountNamed(store, 'teacher-tom'))!, { store, tables, uploadFolder })
+  expect(await traces('teacher-tom', 'tom teacher')).toEqual(['Feedback'])
+  expect(await traces('amazon')).toEqual([])
+  expect([isThere(copied), isThere(own)]).toEqual([true, false])
+  expect(await findSets(pupil, 'rivers')).toEqual([])
+})
+
+test('all that somebody has published is taken back, and what only they see stays', async () => {
+  const [author, reader, admin] = [
+    await learner('rude-rudi'),
+    await learner('reader-rosa'),
+    await learner('admin-alma'),
+  ]
+  await store.run("UPDATE Account SET permissions = '[1]' WHERE id = ?", admin.userId)
+  const { userId } = author
+  const image = await upload(author, 4)
+  const post = { appId, parentId: appId, type: 1, content: 'Idiots', image, userId }
+  await author.call('insert', { discussion: Discussion.create(post) })
+  const set = await share(author, admin, { frontText: 'Idiots all' })
+  const text = await author.call('updateTopic', {
+    topic: Topic.create({ appId, parentId: '-100', status: 3, type: 7, importedId: '19', userId }),
+    card: Card.create({ frontText: 'You idiots', userId }),
+  })
+  const published = { userId: admin.userId, topic: { ...text!, parentId: '19' } }
+  expect(await admin.call('approveTopic', published)).toBe(1)
+  const read = (since: number) =>
+    reader.call('getTopics', { ownerId: undefined, parentId: '19', since })
+  const [seen] = await read(-1)
+
+  await deleteTexts(userId, { store, tables, uploadFolder })
+  expect(await read(Number(seen!.lastUpdate))).toMatchObject([{ id: text!.id, status: -1 }])
+  expect(await findSets(reader, 'rivers')).toEqual([])
+  expect(isThere(image)).toBe(false)
+  expect(await traces('idiots')).toEqual(['Card'])
+  const own = { parentId: set.id, since: -1, limit: -1 }
+  expect(await author.call('getCards', own)).toMatchObject([{ frontText: 'Idiots all' }])
+  expect(await reader.call('getCards', own)).toEqual([])
 })
 
 test.skipIf(inject('postgres'))('a new table goes with its learner, or is named here', async () => {
@@ -197,5 +281,6 @@ test.skipIf(inject('postgres'))('a new table goes with its learner, or is named 
     'Session',
     'SocialAccount',
     'Topic',
+    'Upload',
   ])
 })

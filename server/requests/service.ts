@@ -62,13 +62,16 @@ export class Service {
   /** Pictures of the web, which are in memory while they are copied: for each address, and for all. */
   private readonly copying = new GroupQueue(3, 6)
 
+  private readonly unusedFiles: UnusedFiles
   private readonly closing = new AbortController()
-  private deleting?: Promise<void>
+  /** What is deleted in the background, each kind once at a time. */
+  private readonly deleting = new Map<string, Promise<void>>()
   private checking?: Promise<boolean>
 
   private constructor(private readonly context: ServiceContext & OtherServices) {
     this.quota = new Quota(context)
     this.receipts = new Receipts(context.store)
+    this.unusedFiles = new UnusedFiles(context.store, context.tables, context.uploads.folder)
     this.writes = new GroupQueue(1, Math.max(2, context.store.mostWriting / 2))
   }
 
@@ -312,33 +315,45 @@ export class Service {
     return Promise.race([asked.then(Boolean, () => false), isTooLate])
   }
 
-  /** Deletes what is too old to matter, a little at a time, so that nobody waits for it. */
+  /** Deletes what is too old to matter. */
   deleteOld() {
-    const { signal } = this.closing
+    return this.delete('old', pause => this.deleteAll(pause))
+  }
+
+  /** Deletes the files of deleted posts and learners. */
+  deleteReleased() {
+    return this.delete('released', pause => this.unusedFiles.deleteReleased(pause))
+  }
+
+  /** Deletes a little at a time, so that nobody waits for it. */
+  private delete(kind: string, run: (pause: () => Promise<unknown>) => Promise<void>) {
+    const { closing, deleting } = this
+    const { signal } = closing
     const pause = () => setTimeout(pauseMs, undefined, { signal })
-    this.deleting ??= this.deleteAll(pause)
-      .catch(error => {
-        if (!signal.aborted) throw error
-      })
-      .finally(() => {
-        this.deleting = undefined
-      })
-    return this.deleting
+    const running =
+      deleting.get(kind) ??
+      run(pause)
+        .catch(error => {
+          if (!signal.aborted) throw error
+        })
+        .finally(() => deleting.delete(kind))
+    deleting.set(kind, running)
+    return running
   }
 
   private async deleteAll(pause: () => Promise<unknown>) {
-    const { attempts, store, tables, uploads } = this.context
+    const { attempts, store } = this.context
     this.quota.freeMemory()
     await noteClock(store)
     if (!(await isClockSteady(store))) return
     await this.receipts.deleteOld(pause)
     await attempts.deleteOld(pause)
-    await new UnusedFiles(store, tables, uploads.folder).delete(pause)
+    await this.unusedFiles.delete(pause)
   }
 
   async close() {
     this.closing.abort()
-    await this.deleting?.catch(() => {})
+    await Promise.allSettled(this.deleting.values())
     await this.live.close()
     await this.context.untold.close()
     this.context.push?.close()

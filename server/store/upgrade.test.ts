@@ -101,6 +101,7 @@ test('published upgrades never change: new ones come last, and their checksums h
     124586913,
     2215431386,
     201503113,
+    1430740408,
   ])
 })
 
@@ -114,6 +115,30 @@ test('names that were stored with letters of their own are found without them', 
   await indexOtherLetters(store)
   const found = await store.all<{ word: string }>('SELECT word FROM SearchWord ORDER BY word')
   expect(found.map(({ word }) => word)).toEqual(['oster', 'smith', 'soren'])
+  await store.close()
+  data.remove()
+})
+
+test('copies of card sets that nobody finds any more are deleted', async () => {
+  const data = await emptyDatabase()
+  const store = openStore(data.database)
+  await createTables(store)
+  const put = (id: string, row: object) =>
+    store.put('Topic', { id, userId: '', status: 1, mark: 1, ...row })
+  await put('lost', {})
+  await put('found', {})
+  await put('deleted', { status: -1 })
+  await put('own', { userId: 'ann' })
+  await store.run("INSERT INTO Published VALUES('found')")
+  for (const parentId of ['lost', 'found', 'own']) {
+    await store.put('Card', { id: `in ${parentId}`, parentId, mark: 1 })
+  }
+  await store.run('DELETE FROM Upgrade WHERE number = ?', 19)
+  await upgrade(store, upgrades.slice(0, 19))
+  const ids = async (table: string) =>
+    (await store.all<{ id: string }>(`SELECT id FROM ${table} ORDER BY id`)).map(({ id }) => id)
+  expect(await ids('Topic')).toEqual(['deleted', 'found', 'own'])
+  expect(await ids('Card')).toEqual(['in found', 'in own'])
   await store.close()
   data.remove()
 })

@@ -229,6 +229,9 @@ const firstTables = `
   );
 `
 
+const lostCopies = `SELECT id FROM Topic WHERE userId = '' AND status <> -1
+  AND id NOT IN (SELECT topicId FROM Published)`
+
 type Upgrade = string | ((store: Store) => Promise<void>)
 
 /**
@@ -291,6 +294,10 @@ export const upgrades: readonly Upgrade[] = [
     PRIMARY KEY(owner, mark)
   ) WITHOUT ROWID`,
   'CREATE INDEX MessageUnseen ON Message(receiverId, appId) WHERE status = 0',
+  // Card sets that were shared again, or deleted, had left their earlier copies behind, with their authors' names.
+  ['Card WHERE parentId', 'CardData WHERE id', 'ImportedSet WHERE topicId', 'Topic WHERE id']
+    .map(rows => `DELETE FROM ${rows} IN (${lostCopies});`)
+    .join('\n'),
 ]
 
 /** Nobody knows when the sessions were used before, so none seems to be old. */

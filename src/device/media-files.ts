@@ -40,6 +40,17 @@ export const mediaFiles = {
     forget(name)
   },
 
+  async remove(isUnwanted: (name: string) => boolean): Promise<void> {
+    if (!mediaFiles.areHere) return
+    const cache = await open()
+    for (const request of await cache.keys()) {
+      const name = nameAt(request.url)
+      if (!isUnwanted(name)) continue
+      await cache.delete(request)
+      forget(name)
+    }
+  },
+
   /** Moves all files of a folder. */
   async move(from: string, to: string): Promise<void> {
     if (!mediaFiles.areHere) return

@@ -48,9 +48,27 @@ test('a deleted account leaves nothing on its device', async () => {
   await deleteLearner(account, { store, tables, uploadFolder: '/nowhere' })
   await store.close()
 
+  const { mediaAddress } = await import('../../../shared/basics/media')
+  const { mediaName } = await import('../media/files')
+  const [others, theirs] = ['1', '2'].map(digit => `uploads/${digit.repeat(40)}.jpg`)
+  const { learner } = phone.databases
+  const { Card: cards } = databasePlans.learner.tables
+  const card = cards.create({ id: '7', userId: 'a-friend', frontImage: others })
+  await learner.write(learner.store(cards).saving([card]))
+  const pictures = ['a/1.png', others!, theirs!].map(path => mediaName(mediaAddress(path)))
+  const files = ['recordings/a-friend/7', ...pictures, `recordings/${userId}/7`]
+  const kept = new Set(files.map(name => `https://media.invalid/${name}`))
+  const cache = {
+    keys: async () => [...kept].map(url => ({ url })),
+    delete: async ({ url }: Request) => kept.delete(url),
+  }
+  vi.stubGlobal('caches', { open: async () => cache })
+
   phone.goOnline(true)
   await phone.lockOut()
   await phone.rest()
+  // The last two were the learner's.
+  expect([...kept]).toEqual(files.slice(0, 3).map(name => `https://media.invalid/${name}`))
   expect(phone.isGuest()).toBe(true)
   expect(await traces()).toEqual([])
 })

@@ -4,13 +4,13 @@ import { EditionConfig } from '../../../shared/editions/config'
 import { unpackCard } from '../../../shared/learning/card-texts'
 import { importSourceName } from '../../../shared/learning/settings'
 import { type Card, Topic } from '../../../shared/records'
-import { SourceCode, Status, TopicStatus } from '../../../shared/records/codes'
+import { SourceCode, TopicStatus } from '../../../shared/records/codes'
 import { partLength } from '../../../shared/wire/wire'
 import { appId } from '../../core/edition'
 import { userId } from '../../core/session'
 import { ask, call, callForReply } from '../../remote'
 import { learner } from '../learner/learner'
-import { loadWaitingTopics } from './waiting'
+import { asRead, loadWaitingTopics } from './waiting'
 
 /** Another service from which card sets can be imported. */
 export interface OutsideSource {
@@ -79,12 +79,6 @@ export function shareOwnTopic(topic: Topic): Promise<void> {
 export const loadWaitingSets = (): Promise<Topic[]> =>
   loadWaitingTopics(AppConstants.myDataRootId, AppConstants.myDataRootId)
 
-export const loadWaitingCards = async ({ id }: Topic): Promise<Card[]> =>
-  (await call('getCards', { parentId: id, since: -1, limit: -1 }, { loading: true }))
-    .filter(({ status }) => status !== Status.deleted)
-    .sort((a, b) => (a.orderIndex ?? 0) - (b.orderIndex ?? 0))
-    .map(unpackCard)
-
 /** Returns whether the set is public now. */
 export const approveSet = async (topic: Topic): Promise<boolean> =>
-  (await call('approveTopic', { userId: userId(), topic: Topic.copy(topic, { cards: [] }) })) > 0
+  (await call('approveTopic', { userId: userId(), topic: asRead(topic) })) > 0

@@ -12,7 +12,7 @@ import { learner } from '../learner/learner'
 import { ownContent, ownRootOf } from './own'
 import { fetchTopics, saveTopics } from './refresh'
 import { loadChildTopics, loadTopics } from './topics'
-import { loadWaitingTopics } from './waiting'
+import { asRead, loadWaitingTopics } from './waiting'
 
 export interface TaskDraft {
   title: string
@@ -100,7 +100,7 @@ export async function approveTask(notebook: Topic, task: Topic): Promise<number>
   const id = task.id!
   const parentId = Number(task.importedId) > 0 ? task.importedId : notebook.id
   const approved = Topic.copy(task, { parentId, status: TopicStatus.published, importedId: '-1' })
-  const answer = (await call('approveTopic', { userId: userId(), topic: approved })) ?? -2
+  const answer = (await call('approveTopic', { userId: userId(), topic: asRead(approved) })) ?? -2
   if (answer <= 0) return answer
   const [list] = task.cardDatas.size ? task.cardDatas.values() : await ownContent.lists([id])
   const cardIds = [...(list?.cardIds ?? [])]

@@ -1,10 +1,30 @@
+import { unpackCard } from '../../../shared/learning/card-texts'
 import { isAdmin } from '../../../shared/people/users'
-import type { Topic } from '../../../shared/records'
+import { Card, Topic } from '../../../shared/records'
+import { Status } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { appId } from '../../core/edition'
-import { currentUser } from '../../core/session'
+import { currentUser, perSession } from '../../core/session'
 import { network } from '../../device/network'
-import { ask } from '../../remote'
+import { ask, call } from '../../remote'
+
+/** The cards of each waiting topic as an administrator has read them. */
+const readCards = perSession(() => new Map<Id, readonly Card[]>())
+
+export async function loadWaitingCards({ id }: Topic): Promise<Card[]> {
+  const found = await call('getCards', { parentId: id, since: -1, limit: -1 }, { loading: true })
+  const cards = found.filter(({ status }) => status !== Status.deleted)
+  readCards().set(id!, cards)
+  return cards.sort((a, b) => (a.orderIndex ?? 0) - (b.orderIndex ?? 0)).map(unpackCard)
+}
+
+/** The topic with the times of the cards that were read: the service publishes nothing that has changed since. */
+export const asRead = (topic: Topic): Topic =>
+  Topic.copy(topic, {
+    cards: (readCards().get(topic.id!) ?? []).map(({ id, lastUpdate }) =>
+      Card.create({ id, lastUpdate }),
+    ),
+  })
 
 const pageSize = 10
 const mostPages = 100

@@ -57,7 +57,7 @@ async function waitingContent(address: string) {
 }
 
 /** The paths of all uploaded files in the records. */
-const uploadsIn = (records: readonly object[]) =>
+export const uploadsIn = (records: readonly object[]) =>
   new Set(JSON.stringify(records).match(/uploads\/[0-9a-f]{40}\.[a-z0-9]+/g))
 
 /** Downloads files that the learner added on another device, so that they are available offline. */

@@ -2,7 +2,7 @@ import type { Id } from '../../../shared/records/fields'
 import { userId } from '../../core/session'
 import { mediaFiles } from '../../device/media-files'
 
-const folderOf = (owner: string) => `recordings/${owner}/`
+export const folderOf = (owner: string) => `recordings/${owner}/`
 const nameOf = (cardId: Id) => folderOf(userId()) + cardId
 
 /** The learner's own voice: the last recording for each card. Recordings never leave the device. */

@@ -151,7 +151,7 @@ export abstract class TopicListActivity<N extends 'home' | 'folder'> extends Act
   /** Lets an administrator see a text as learners will, although its card isn't on the device yet. */
   private check(topic: Topic) {
     return attempt(async () => {
-      const { loadWaitingCards } = await import('../../data/content/card-sets')
+      const { loadWaitingCards } = await import('../../data/content/waiting')
       const cards = await loadWaitingCards(topic)
       if (this.signal.aborted) return
       for (const card of cards) Object.assign(card, { topicId: topic.id, topicName: topic.name })

@@ -14,11 +14,11 @@ import {
   importCardSet,
   loadOutsideSources,
   loadSetCards,
-  loadWaitingCards,
   loadWaitingSets,
   type OutsideSource,
   type SetSearch,
 } from '../../data/content/card-sets'
+import { loadWaitingCards } from '../../data/content/waiting'
 import { askElsewhere } from '../../device/elsewhere'
 import { network } from '../../device/network'
 import { Activity } from '../../frame/activity'
