@@ -7,6 +7,7 @@ import type { Caller } from '../callers/caller'
 import type { RecordTable } from '../store/record-table'
 import type { Store } from '../store/store'
 import type { Tables } from '../store/tables'
+import type { Live } from './live'
 
 /** Only rows about this are asked for; an id that is absent or not above 0 stands for all. */
 type Narrowing = Readonly<Record<string, Id | undefined>>
@@ -19,7 +20,8 @@ export class LearnerRows {
 
   constructor(
     private readonly store: Store,
-    tables: Tables,
+    private readonly tables: Tables,
+    private readonly live: Live,
   ) {
     const { boxes, cardProgress, dailies, notes, profiles, scoreHistories, scores } = tables
     const { settings, topicHistories, topicProgress } = tables
@@ -90,5 +92,16 @@ export class LearnerRows {
     const isNewest = caller.knownMark !== undefined
     const latest = records.map(record => ({ ...record, lastUpdate: undefined }))
     await table.save(isNewest ? latest : records, mark)
+    if (records.length) this.tellOtherDevices(caller, table, mark)
+  }
+
+  /**
+   * Only answers and reviews are told. What devices compute from these could go back and forth between two that
+   * don't agree.
+   */
+  private tellOtherDevices(caller: Caller, table: object, mark: number) {
+    const { cardProgress, dailies } = this.tables
+    if (table !== cardProgress && table !== dailies) return
+    this.live.tell(`learner/${caller.signedIn().id}`, { mark }, caller.session)
   }
 }

@@ -15,7 +15,7 @@ import { startServer } from '../http/server'
 import { openStore } from '../store/open-store'
 import { createTables } from '../store/tables'
 import { emptyDatabase } from '../testing/database'
-import { Device } from '../testing/device'
+import { appId, Device } from '../testing/device'
 import { Live } from './live'
 
 type Server = Awaited<ReturnType<typeof startServer>>
@@ -111,6 +111,34 @@ test('who listens hears of messages, friends who come and go, and gaps', async (
   breaking = new AbortController()
   await vi.waitFor(() => expect(notices).toEqual([{ kind: 5 }, undefined]), patience)
   expect(again).toHaveBeenCalledTimes(1)
+})
+
+test('what a learner answers on one device is told to the others', async () => {
+  const phone = await learner('two-devices', servers[0])
+  const tablet = new Device(servers[1].address)
+  await tablet.signIn('two-devices')
+  const streams = await Promise.all([phone, tablet].map(openStream))
+  const path = `learner/${phone.userId}`
+  for (const { lines, subscribe } of streams) {
+    await subscribe(path)
+    await vi.waitFor(() => expect(lines).toHaveLength(2), patience)
+  }
+  const answer = async (device: Device, cardId: string) => {
+    await device.call('updateCardProgress', { records: [device.progress(cardId)] })
+    await device.call('getCardsProgress', {
+      parentId: '-1',
+      userId: device.userId,
+      appId,
+      since: 0,
+    })
+    return { path, news: { mark: device.mark } }
+  }
+  const first = await answer(phone, '1')
+  await vi.waitFor(() => expect(streams[1]!.lines.at(-1)).toEqual(first), patience)
+  const second = await answer(tablet, '2')
+  await vi.waitFor(() => expect(streams[0]!.lines.at(-1)).toEqual(second), patience)
+  expect(streams.map(({ lines }) => lines.length)).toEqual([3, 3])
+  for (const stream of streams) stream.close()
 })
 
 test('nobody hears what is for others, and a made-up request opens nothing', async () => {

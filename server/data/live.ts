@@ -70,9 +70,12 @@ export class Live {
     this.kinds.set(kind, rules)
   }
 
-  /** Sends news to all subscribers once the transaction is committed; some 7 KB at most. */
-  tell(path: string, news: object = {}) {
-    this.store.publish(path, JSON.stringify(news))
+  /**
+   * Sends news to all subscribers once the transaction is committed; some 7 KB at most. The device with the session
+   * `except` knows them already.
+   */
+  tell(path: string, news: object = {}, except?: string) {
+    this.store.publish(path, JSON.stringify({ ...news, except }))
   }
 
   /** Writes what happens on the stream until the signal ends. */
@@ -148,7 +151,10 @@ export class Live {
     if (!(await rules.isOpenTo(id, caller)) || !this.streams.has(stream)) return
     const listening = new AbortController()
     paths.set(path, listening)
-    const hear = (text: string) => send(stream, { path, news: JSON.parse(text) })
+    const hear = (text: string) => {
+      const { except, ...news } = JSON.parse(text)
+      if (except !== caller.session) send(stream, { path, news })
+    }
     await this.store.subscribe(path, hear, listening.signal)
     send(stream, { path, news: await rules.current?.(id) })
   }

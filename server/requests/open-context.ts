@@ -2,7 +2,7 @@ import { MessageInfo, Profile, SystemLog } from '../../shared/records'
 import { Attempts } from '../callers/attempts'
 import { followContent } from '../data/content'
 import { LearnerRows } from '../data/learner-rows'
-import { Live } from '../data/live'
+import { Live, type PathKind } from '../data/live'
 import { tellStored } from '../data/notices'
 import { People } from '../data/people'
 import { Talks } from '../data/talks'
@@ -38,9 +38,9 @@ export async function openContext({
 }: ContextSettings): Promise<ServiceContext & OtherServices> {
   const store = openStore(database)
   const tables = await createTables(store)
-  const learnerRows = new LearnerRows(store, tables)
   const words = new Words(store)
   const live = new Live(store)
+  const learnerRows = new LearnerRows(store, tables, live)
   const presentContent = followContent(appFolder)
   const context: ServiceContext & OtherServices = {
     store,
@@ -73,14 +73,15 @@ export async function openContext({
 }
 
 /** Defines who may subscribe to which live events. */
-function offerPaths({ live, people, talks }: ServiceContext) {
+function offerPaths({ live, people, store, talks }: ServiceContext) {
   live.offer('talk', { isOpenTo: (id, caller) => talks.isThereFor(id, caller) })
   live.offer('presence', {
     isOpenTo: (userId, caller) => people.isShown(userId, caller),
     current: userId => live.presence.of(userId),
   })
   live.offer('topics', { isOpenTo: () => true })
-  for (const own of ['chats', 'user']) {
-    live.offer(own, { isOpenTo: (userId, { account }) => userId === account?.id })
-  }
+  const isOpenTo: PathKind['isOpenTo'] = (userId, { account }) => userId === account?.id
+  for (const own of ['chats', 'user']) live.offer(own, { isOpenTo })
+  // A page may have missed something while it had no connection.
+  live.offer('learner', { isOpenTo, current: async userId => ({ mark: await store.mark(userId) }) })
 }

@@ -13,6 +13,7 @@ import { bringUpToDate, forgetLogin, lostLogin, restoreUser } from '../data/acco
 import { ads } from '../data/ads/ads'
 import { followCountry } from '../data/content/country'
 import { learner } from '../data/learner/learner'
+import { followOtherDevices } from '../data/learner/other-devices'
 import { hearNotices } from '../data/people/notices'
 import { analytics } from '../device/analytics'
 import { app } from '../device/app'
@@ -153,8 +154,10 @@ async function openFirstScreen() {
   // The service may have answered before there were any panels.
   if (session().isRefused) panels.signInAgain(false)
   openParked()
-  hearNotices()
-  onSession(hearNotices, forever)
+  for (const follow of [hearNotices, followOtherDevices]) {
+    follow()
+    onSession(follow, forever)
+  }
 }
 
 /** Stores the files of the web app for offline use. The phone app already contains them. */
@@ -198,13 +201,20 @@ function comeBack() {
 
 let shownDate = Day.start(Date.now())
 
-/** A new day has other reviews, and so has another time zone. Reminders keep their hour there. */
+/** Not all pages that are open at midnight ask the service at the same time. */
+const longestNightMs = 120_000
+
+/**
+ * A new day has other reviews, and so has another time zone. Reminders keep their hour there. An open page asks what
+ * other devices did, in case it missed something.
+ */
 function followDate() {
   const date = Day.start(Date.now())
   if (date === shownDate) return
   shownDate = date
   fire('LearnerDataChangedEvent')
   learner().remind()
+  setTimeout(() => document.hidden || bringUpToDate(), Math.random() * longestNightMs)
 }
 
 const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))

@@ -179,6 +179,16 @@ async function greet() {
 export const atMost = (seconds: number, work: Promise<void>) =>
   Promise.race([work, new Promise(resolve => setTimeout(resolve, seconds * 1000))])
 
+/** After a sign-in, waits until the home screen knows what is due today. Everything else arrives in the background. */
+export async function settleIn(): Promise<void> {
+  const waiting = new AbortController()
+  const isUsable = new Promise<void>(resolve =>
+    on('LearnerDataChangedEvent', resolve, waiting.signal),
+  )
+  await withLoading(() => atMost(5, Promise.race([meetService(), isUsable])))
+  waiting.abort()
+}
+
 /** Loads the account from the service and synchronises the learner's data. */
 export async function meetService(): Promise<void> {
   if (!isLoggedIn()) return

@@ -1,9 +1,8 @@
 import { text } from '../../../shared/texts'
 import { appId } from '../../core/edition'
 import { isLoggedIn } from '../../core/session'
-import { withLoading } from '../../core/ui'
 import { call } from '../../remote'
-import { accept, atMost, meetService } from './account'
+import { accept, settleIn } from './account'
 import { newSession } from './device-session'
 import { failed, type MarkField } from './failure'
 import { patiently } from './patience'
@@ -24,6 +23,6 @@ export async function signIn(
   } catch (error) {
     return failed(error, text('loginFailed'))
   }
-  await withLoading(() => atMost(5, meetService()))
+  await settleIn()
   return isLoggedIn()
 }

@@ -3,12 +3,12 @@ import { AccountResult, SignInWay } from '../../../shared/records/codes'
 import { text } from '../../../shared/texts'
 import { appId } from '../../core/edition'
 import { isLoggedIn, session } from '../../core/session'
-import { ui, withLoading } from '../../core/ui'
+import { ui } from '../../core/ui'
 import { network } from '../../device/network'
 import { social } from '../../device/social'
 import { call } from '../../remote'
 import { connection } from '../../remote/connection'
-import { accept, atMost, meetService } from './account'
+import { accept, meetService, settleIn } from './account'
 import { newSession } from './device-session'
 import { failed, refuse } from './failure'
 
@@ -43,7 +43,7 @@ export async function signInSocially(facebookToken: string): Promise<boolean> {
   } catch (error) {
     return failed(error, text('loginFailed'))
   }
-  await withLoading(() => atMost(5, meetService()))
+  await settleIn()
   return isLoggedIn()
 }
 

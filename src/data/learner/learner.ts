@@ -102,6 +102,14 @@ export class LearnerData {
     if (!owner.signal.aborted && (await findWaiting(owner)).length) await this.synchronise()
   }
 
+  /** Fetches what other devices have sent up to a mark, unless it is here already. */
+  async catchUp(mark: number): Promise<void> {
+    // What is running may have passed a table before that.
+    await this.synchronising
+    const known = await Promise.all([this.progress.isKnown(mark), this.days.isKnown(mark)])
+    if (known.includes(false)) await this.synchronise()
+  }
+
   /** Moves a guest's data on this device to the learner, in one transaction. */
   async takeOver(guestId: string): Promise<void> {
     const { databases, turns } = this.owner

@@ -146,6 +146,8 @@ test('a game that the app ended in waits for its learner', async () => {
   await phone.recordLostGame()
   expect((await phone.look()).boxes.slice(1, 3)).toEqual([[], [2]])
 
+  // The guest's own answers stay out of it.
+  phone.answerWith(1)
   await phone.signIn('waiting', form.password)
   const recorded = phone.recordLostGame()
   phone.leave()
@@ -188,6 +190,20 @@ test('a day counts the reviews of all devices', async () => {
     expect(await learner().days.today()).toMatchObject({ reviewed: 3, due: 0 })
   }
   vi.useRealTimers()
+})
+
+test('an open device hears of a practice on another one, also of one before it listened', async () => {
+  const [phone, tablet] = [await openApp(), await openApp()]
+  for (const device of [phone, tablet]) device.goOnline(true)
+  await phone.signUp({ ...form, account: 'side_by_side' })
+  await tablet.signIn('side_by_side', form.password)
+  await phone.play({ 0: 1 })
+  await phone.learner().synchronise()
+  tablet.followOtherDevices()
+  const isSame = async () => expect(await tablet.look()).toEqual(await phone.look())
+  await vi.waitFor(isSame, { timeout: 60_000, interval: 500 })
+  await phone.play({ 1: 0, 2: 1 })
+  await vi.waitFor(isSame, { timeout: 60_000, interval: 500 })
 })
 
 test('what was done in years reaches a new device', async () => {

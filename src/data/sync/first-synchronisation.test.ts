@@ -26,7 +26,15 @@ test('a new device begins with today, and goes on where it was closed', async ()
   const parts = holdParts()
   const tablet = await openDevice(server.address)
   tablet.goOnline(true)
-  expect(await tablet.signIn(form.account, form.password)).toBe(true)
+  // The learner doesn't wait for as long as possible, but until today's reviews are here.
+  const { setTimeout } = globalThis
+  const endless = vi.spyOn(globalThis, 'setTimeout')
+  endless.mockImplementation(((act: () => void, ms: number) =>
+    ms === 5000 ? 0 : setTimeout(act, ms)) as typeof setTimeout)
+  const entered = vi.fn()
+  void tablet.enter(form.account, form.password).then(entered)
+  await vi.waitFor(() => expect(entered).toHaveBeenCalledWith(true), { timeout: 60_000 })
+  endless.mockRestore()
   const { learner } = tablet
   void learner().synchronise()
   await vi.waitFor(() => expect(parts.asked).toBe(1), { timeout: 60_000 })
@@ -63,7 +71,7 @@ test('a practice before the rest has arrived goes on from the boxes of other dev
   const parts = holdParts()
   const tablet = await openDevice(server.address)
   tablet.goOnline(true)
-  expect(await tablet.signIn(other.account, form.password)).toBe(true)
+  expect(await tablet.enter(other.account, form.password)).toBe(true)
   const { learner } = tablet
   const synchronised = learner().synchronise()
   await vi.waitFor(() => expect(parts.asked).toBe(1))
@@ -91,7 +99,7 @@ test('answers given offline before any progress had arrived go on from it', asyn
   })
   const tablet = await openDevice(server.address)
   tablet.goOnline(true)
-  expect(await tablet.signIn(other.account, form.password)).toBe(true)
+  expect(await tablet.enter(other.account, form.password)).toBe(true)
   await tablet.learner().synchronise()
   await tablet.play({ 5: 1, 6: 0, 7: 1 })
   await tablet.play({ 5: 1 })
@@ -137,7 +145,7 @@ test('a due passage counts by its questions from the start', async () => {
   const values = parts.flatMap(({ cardId }) => [realParentId!, cardId!])
   await tablet.databases.content.write([{ sql, values }])
   tablet.goOnline(true)
-  expect(await tablet.signIn(other.account, form.password)).toBe(true)
+  expect(await tablet.enter(other.account, form.password)).toBe(true)
   const synchronised = tablet.learner().synchronise()
   await vi.waitFor(() => expect(held.asked).toBe(1))
   expect((await tablet.learner().days.today()).due).toBe(3)
@@ -169,7 +177,7 @@ test('a device without room asks for the progress after longer pauses, and still
       : write.apply(learner, changes),
   )
   tablet.goOnline(true)
-  expect(await tablet.signIn(other.account, form.password)).toBe(true)
+  expect(await tablet.enter(other.account, form.password)).toBe(true)
   await tablet.learner().synchronise()
   expect(await tablet.learner().isIncomplete()).toBe(true)
   expect(plan).toHaveBeenCalled()

@@ -145,10 +145,10 @@ export class SyncedTable<T extends Owned> {
 
   /**
    * Whether everything was fetched from the service at least once; before that, a missing record may
-   * still exist there.
+   * still exist there. With a mark, whether that was since.
    */
-  isKnown(): Promise<boolean> {
-    return this.here.isKnown()
+  async isKnown(mark = -1): Promise<boolean> {
+    return (await this.here.isKnown()) && (await this.here.knownMark()) >= mark
   }
 
   /**

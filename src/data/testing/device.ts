@@ -195,6 +195,7 @@ async function openAccount() {
     { findLostAccount },
     core,
     { learner },
+    { followOtherDevices },
   ] = await Promise.all([
     import('../account/account'),
     import('../account/sign-in'),
@@ -203,6 +204,7 @@ async function openAccount() {
     import('../account/lost-account'),
     import('../../core/session'),
     import('../learner/learner'),
+    import('../learner/other-devices'),
   ])
   const { settings } = await import('../../core/settings')
   const { renewLocalIds } = await import('../account/local-ids')
@@ -210,11 +212,19 @@ async function openAccount() {
   return {
     ...account,
     renewLocalIds,
-    signIn,
+    /** Signs in as the learner does, who goes on while the rest of the data is arriving. */
+    enter: signIn,
+    /** Signs in and waits until everything has arrived. */
+    async signIn(...typed: Parameters<typeof signIn>) {
+      const isDone = await signIn(...typed)
+      await learner().synchronise()
+      return isDone
+    },
     signUp,
     updateAccount,
     findLostAccount,
     learner,
+    followOtherDevices,
     isGuest: () => core.isGuest(),
     isLost: () => core.session().isLost,
     hour: () => settings().hourPush,
