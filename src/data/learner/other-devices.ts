@@ -13,7 +13,7 @@ export function followOtherDevices() {
   let isPlanned = false
   const fetch = () => {
     isPlanned = false
-    if (!signal.aborted) void learner().catchUp(latest)
+    if (!signal.aborted) learner().catchUp(latest).catch(console.warn)
   }
   const hear = (news?: unknown) => {
     // Without a connection there are no news. When it is back, the first ones tell what was missed.
