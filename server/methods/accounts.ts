@@ -12,6 +12,7 @@ import {
   isTaken,
   learners,
   nameOf,
+  needsAccount,
   newSession,
 } from '../callers/caller'
 import { isRightPassword } from '../callers/guesses'
@@ -82,8 +83,13 @@ export const signingIn = defineMethods({
       if (!found) return () => refusedUser(unknownName)
       const signIn = { account: found, password, device: session.device }
       const isRight = await isRightPassword(signIn, caller, context)
-      return () =>
-        isRight ? openSession(caller, found.id, session, context) : refusedUser(wrongPassword)
+      return async () => {
+        // A new password has ended the sessions of all who knew this one.
+        const now = isRight ? await accountNamed(store, name) : undefined
+        return now?.password.equals(found.password)
+          ? openSession(caller, found.id, session, context)
+          : refusedUser(wrongPassword)
+      }
     },
   },
   loginWith3RD: {
@@ -145,19 +151,21 @@ export const ownAccount = defineMethods({
     async run(caller, { user, fromEditor }, context) {
       const { attempts, store } = context
       const before = caller.signedIn(user.id)
-      const account = user.account || before.account
-      const isRenamed = account.toLowerCase() !== before.account.toLowerCase()
+      // The app refreshes its friends in the social network, and sends the account as it was known there.
+      const isRefresh = Boolean(user.facebookToken) && !fromEditor
+      const { account, email, name, password } = isRefresh ? UserInfo.create() : user
+      const isRenamed = account !== '' && account.toLowerCase() !== before.account.toLowerCase()
       // The app enciphers the password with the account's name, so the old one would fit no longer.
-      const isNamed = isUserName(account) && (before.account === before.id || user.password)
-      if ((isRenamed && !isNamed) || user.name.length > longestName) {
+      const isNamed = isUserName(account) && (before.account === before.id || password)
+      if ((isRenamed && !isNamed) || name.length > longestName) {
         throw new Refused('impossible', 'The account can not have this name')
       }
-      const hash = user.password
-        ? await withPasswords(caller, async passwords => {
-            await attempts.count(`password of ${before.id}`, mostChanges)
-            return passwords.hash(user.password!)
-          })
-        : before.password
+      const hash =
+        password &&
+        (await withPasswords(caller, async passwords => {
+          await attempts.count(`password of ${before.id}`, mostChanges)
+          return passwords.hash(password)
+        }))
       const person = user.facebookToken
         ? await askSocialNetwork(context, user.facebookToken)
         : undefined
@@ -165,14 +173,15 @@ export const ownAccount = defineMethods({
         if (isRenamed && (await accountNamed(store, account))) return nameTaken
         if (person && !(await connect(context, before.id, person, fromEditor)))
           return socialAccountTaken
-        // Empty fields are filled from the social network.
-        const name =
-          tidyName(user.name) || before.name || tidyName(person?.name ?? '').slice(0, longestName)
-        const email = [user.email, before.email, person?.email ?? ''].find(isEmail) ?? ''
-        // The editor knows only these, and sends default values for the rest.
-        const changes = { account, name, email, password: hash }
-        const others = fromEditor ? {} : columnsOf(user)
-        await save(caller, before, { ...others, ...changes }, context)
+        // The editor knows only some fields, and sends default values for the rest.
+        const others = fromEditor || isRefresh ? {} : columnsOf(user)
+        const changes = {
+          account,
+          password: hash || undefined,
+          name: tidyName(name),
+          email: isEmail(email) ? email : '',
+        }
+        await save(caller, { ...others, ...filled(changes) }, person, context)
         return done
       }
     },
@@ -225,20 +234,32 @@ function columnsOf(user: UserInfo): Partial<Account> {
   return Object.fromEntries(Object.entries({ privacy }).filter(([name]) => !unsent.includes(name)))
 }
 
-type Changes = Partial<Account> & Pick<Account, 'account' | 'name' | 'password'>
+const filled = (fields: Partial<Account>): Partial<Account> =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value))
 
+/**
+ * Writes only what the request changes, since the rest may have been changed while it waited. Empty fields are filled
+ * from the social network.
+ */
 async function save(
   caller: Caller,
-  { id, password: before }: Account,
-  changes: Changes,
+  changes: Partial<Account>,
+  person: SocialPerson | undefined,
   { store, words }: ServiceContext,
 ) {
-  const { account, name, password } = changes
-  const columns = Object.keys(changes).map(column => `${column} = ?`)
-  await store.run(`UPDATE Account SET ${columns} WHERE id = ?`, ...Object.values(changes), id)
-  await words.save('account', id, nameOf({ account, name }))
-  if (password === before) return
-  await endOthers(store, id, caller.session)
+  const { id } = caller.signedIn()
+  const now = await store.first<Account>('SELECT * FROM Account WHERE id = ?', id)
+  if (!now) throw needsAccount()
+  const found = filled({
+    name: now.name ? '' : tidyName(person?.name ?? '').slice(0, longestName),
+    email: person && !now.email && isEmail(person.email) ? person.email : '',
+  })
+  const all = { ...found, ...changes }
+  const columns = Object.keys(all).map(column => `${column} = ?`)
+  if (!columns.length) return
+  await store.run(`UPDATE Account SET ${columns} WHERE id = ?`, ...Object.values(all), id)
+  await words.save('account', id, nameOf({ ...now, ...all }))
+  if (changes.password) await endOthers(store, id, caller.session)
 }
 
 /** Runs what may only fail so often from one address. */

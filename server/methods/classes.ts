@@ -101,13 +101,13 @@ export const members = defineMethods({
       if (kind === Joining.enter && !isOpenToAll) {
         throw new Refused('notAllowed', 'A teacher has to agree first')
       }
-      const sql = 'SELECT * FROM Membership WHERE courseId = ? AND userId = ?'
-      const before = await store.first<Membership>(sql, courseId, own)
       const status = isOpenToAll ? Access.full : Access.waiting
-      if (!before || before.status < status) {
-        const row = { courseId, userId: own, status, since: Date.now() }
-        await store.put('Membership', row, 'courseId', 'userId')
-      }
+      // A teacher may let the learner in at the same moment.
+      const joining = `INSERT INTO Membership(courseId, userId, status, since) VALUES(?, ?, ?, ?)
+        ON CONFLICT(courseId, userId) DO UPDATE SET status = excluded.status, since = excluded.since
+        WHERE Membership.status < excluded.status`
+      await store.run(joining, courseId, own, status, Date.now())
+      const sql = 'SELECT * FROM Membership WHERE courseId = ? AND userId = ?'
       const [joined] = await findCourses(context, 'id = ?', courseId)
       const memberships = await store.all<Membership>(sql, courseId, own)
       return JoinCourseResults.create({

@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { newUuid } from '../../shared/basics/uuid'
 import { UserInfo } from '../../shared/records'
@@ -53,6 +54,18 @@ test('the network itself says who signs in, and who their friends are', async ()
       name: 'Mai Anh',
       email: 'a@example.org',
     })
+
+    // What the app knew when it began to ask the network for friends brings back no earlier name or password.
+    const goOn = network.pause()
+    const known = { id: mai.userId, account: 'mai-anh', name: 'Mai Anh', privacy: 1 }
+    const refresh = change(mai, { ...known, facebookToken: 'token of mai' }, false)
+    await setTimeout(300)
+    const next = { account: 'mai-tran', name: 'Mai Tran', password: 'new one' }
+    expect(await change(mai, { id: mai.userId, ...next })).toBe(0)
+    goOn()
+    expect(await refresh).toBe(0)
+    const other = new Device(server.address)
+    expect(await other.signIn('mai-tran', 'new one')).toMatchObject({ name: 'Mai Tran' })
   } finally {
     await server.close()
     await network.close()

@@ -16,7 +16,9 @@ export async function startSocialNetwork(people: Record<string, Person>, visitor
     const answer = new URLSearchParams({ access_token: `token of ${visitor}`, state })
     return reply.redirect(`${back}#${answer}`)
   })
-  server.get('/debug_token', request => {
+  let answering = Promise.resolve()
+  server.get('/debug_token', async request => {
+    await answering
     const { input_token: token, access_token: own } = request.query as Record<string, string>
     const id = idOf(token)
     if (own !== `${settings.appId}|${settings.secret}` || !people[id]) return { error: {} }
@@ -44,6 +46,14 @@ export async function startSocialNetwork(people: Record<string, Person>, visitor
   const address = await server.listen({ host: '127.0.0.1', port: 0 })
   return {
     settings: { ...settings, address, page: `${address}/page` },
+    /** Keeps all who ask waiting, until the returned function is called. */
+    pause() {
+      let goOn = () => {}
+      answering = new Promise(resolve => {
+        goOn = resolve
+      })
+      return () => goOn()
+    },
     close: () => server.close(),
   }
 }
