@@ -70,7 +70,7 @@ export async function measure() {
   ]
   const saving = await compare(
     () => bare({ write: rows }),
-    () => practice.save(changes),
+    () => practice.save(learner(), changes),
   )
 
   const ofUser: [string, Value[]] = ['userId = ?', [userId()]]
@@ -114,5 +114,6 @@ async function playedGame(cardIds: readonly string[]) {
       time: Date.now(),
     })),
   }
-  return changesAfter(log, await practice.loadLearner(log, await loadContent(log), true))
+  const content = await loadContent(log)
+  return changesAfter(log, await practice.loadLearner(learner(), log, content, true))
 }

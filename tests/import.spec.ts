@@ -30,3 +30,37 @@ test('card sets are found, looked at and copied; one that failed is tried again'
   const topics = page.getByRole('tabpanel', { name: 'My Data' }).locator('app-topic-item')
   await expect(topics).toHaveCount(2)
 })
+
+test('an import goes on when its screen is left, and home shows what arrives', async ({ page }) => {
+  await page.getByRole('tab', { name: 'My Data' }).tap()
+  await register(page, 'ann-leaves', 'Ann')
+  await button(page, 'Import').tap()
+  await page.getByRole('searchbox', { name: 'Keyword' }).fill('europ')
+  await page.keyboard.press('Enter')
+  await page.getByRole('checkbox', { name: 'Capitals of Europe' }).check()
+  await page.getByRole('checkbox', { name: 'Europe', exact: true }).check()
+
+  const waiting: (() => void)[] = []
+  await page.route('**/dataservice', async (route, request) => {
+    if (request.postData()?.includes('getImportCardsetContent')) {
+      await new Promise<void>(resolve => waiting.push(resolve))
+    }
+    return route.continue()
+  })
+  const arrive = async () => {
+    await expect.poll(() => waiting.length).toBe(1)
+    waiting.pop()!()
+  }
+  await button(page, 'Import (2)').tap()
+  await expect.poll(() => waiting.length).toBe(1)
+  await button(page, 'Back').tap()
+  const topics = page.getByRole('tabpanel', { name: 'My Data' }).locator('app-topic-item')
+  await expect(button(page, 'Import')).toBeVisible()
+  await arrive()
+  await expect(topics).toHaveCount(1)
+  await button(page, 'Import').tap()
+  await expect(page.getByRole('status').filter({ hasText: '2/2' })).toBeVisible()
+  await button(page, 'Back').tap()
+  await arrive()
+  await expect(topics).toHaveCount(2)
+})

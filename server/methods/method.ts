@@ -42,12 +42,13 @@ type Handler<K extends MethodName, C> =
       readonly run: Run<K, C, Result<K>>
     }
   | ({
-      /**
-       * - `write`: runs in a transaction; running it again has the same effect and result
-       * - `once`: runs in a transaction; a repeated request only gets the same response again. Also for what
-       *   devices send again if a restored service doesn't know the request.
-       */
-      readonly way: 'write' | 'once'
+      /** Runs in a transaction; running it again has the same effect and result. */
+      readonly way: 'write'
+      readonly run: Run<K, C & SavesNoRows, Result<K>>
+    } & StorageRule)
+  | ({
+      /** Runs in a transaction; a repeated request only gets the same response again. */
+      readonly way: 'once'
       readonly run: Run<K, C, Result<K>>
     } & StorageRule)
   | ({
@@ -66,6 +67,14 @@ type Handler<K extends MethodName, C> =
       readonly way: 'slowWrite' | 'slowOnce'
       readonly run: Run<K, C, Promise<() => Result<K>>>
     } & StorageRule)
+
+/**
+ * Only `once` remembers its requests. If devices learn that the service doesn't know a request with rows of their
+ * learner, they take it for restored from a backup, and send everything again.
+ */
+interface SavesNoRows {
+  readonly learnerRows: { readonly save: never; readonly write: never }
+}
 
 interface StorageRule {
   /** Whether the data grow. Such requests count towards the storage limits, and are refused when these are reached. */

@@ -34,7 +34,7 @@ export const settings = defineMethods({
     },
   },
   saveNote: {
-    way: 'write',
+    way: 'once',
     callers: learners,
     storesMore: true,
     run: (caller, { note }, { learnerRows }) => learnerRows.save(caller, [note]),

@@ -179,7 +179,9 @@ export class Service {
       case 'read':
         return reply(await method.run(caller, args, context))
       case 'write':
-        return reply(await this.change(caller, request, () => method.run(caller, args, context)))
+        return reply(
+          await this.change(caller, request, () => method.run(caller, args, context as never)),
+        )
       case 'slowWrite': {
         const change = await method.run(caller, args, context)
         return reply(await this.change(caller, request, change))

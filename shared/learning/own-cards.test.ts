@@ -35,6 +35,23 @@ test('markup from elsewhere stays where nothing was changed', () => {
   ).toEqual({ ...card, backText: 'Water', backTexts: [], multiChoices: ['<i>air</i>'] })
 })
 
+test('several right answers stay several when one is corrected, added or deleted', () => {
+  const planets = { backText: 'Mars', backTexts: ['<b>Venuss</b>', 'the third<br>from the sun'] }
+  const corrected = (card: Card, text: string) => {
+    const { backText, backTexts } = withDraft(card, { ...draftOf(card), back: side(text) })
+    return [backText, ...backTexts]
+  }
+  const card = Card.create(planets)
+  const [third, line] = ['the third<br>from the sun', 'the third\nfrom the sun']
+  expect(corrected(card, `Mars\nVenus\n${line}`)).toEqual(['Mars', 'Venus', third])
+  expect(corrected(card, `Ares\nVenuss\n${line}`)).toEqual(['Ares', '<b>Venuss</b>', third])
+  const two = Card.create({ backTexts: ['Mars', 'Venuss'] })
+  expect(corrected(two, 'Mars\nVenus')).toEqual(['', 'Mars', 'Venus'])
+  expect(corrected(two, 'Mars\nVenuss\nEarth')).toEqual(['', 'Mars', 'Venuss', 'Earth'])
+  expect(corrected(two, 'Mars')).toEqual(['Mars'])
+  expect(corrected(Card.create({ backText: 'Mars' }), 'Mars,\nred')).toEqual(['Mars,<br>red'])
+})
+
 test('a correction that goes on later keeps what another device has changed meanwhile', () => {
   const card = Card.create({ frontText: 'watr', backText: 'aqua', backHint: 'wet' })
   const typed = { ...correctionOf(card), front: side('water') }

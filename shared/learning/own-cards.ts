@@ -83,8 +83,7 @@ export function withDraft(card: Card, draft: CardDraft): Card {
     Object.assign(changes, { frontText: toMarkup(front.text.trim()), frontImage: front.image })
   }
   if (!isSame(back, before.back)) {
-    const backText = toMarkup(back.text.trim())
-    Object.assign(changes, { backText, backTexts: [], backImage: back.image })
+    Object.assign(changes, answersFrom(back.text.trim(), card), { backImage: back.image })
   }
   if (hint !== before.hint) changes.backHint = toMarkup(hint.trim())
   changes.multiChoices = wrong
@@ -94,6 +93,27 @@ export function withDraft(card: Card, draft: CardDraft): Card {
       return card.multiChoices[at] ?? choiceFrom(side)
     })
   return Card.copy(card, changes)
+}
+
+/**
+ * The right answers after their text was corrected. Several are shown below each other, and stay several. Unchanged ones
+ * keep their formatting.
+ */
+function answersFrom(text: string, card: Card): Pick<Card, 'backText' | 'backTexts'> {
+  const before = [card.backText, ...card.backTexts].filter(Boolean)
+  const lines = text.split('\n')
+  const heights = before.map(answer => toPlain(answer).split('\n').length)
+  const hasSameLines = heights.reduce((sum, height) => sum + height, 0) === lines.length
+  const typed = hasSameLines
+    ? heights.map(height => lines.splice(0, height).join('\n'))
+    : lines.filter(line => line.trim())
+  if (before.length < 2 || typed.length < 2) return { backText: toMarkup(text), backTexts: [] }
+  const answers = typed.map(
+    answer => before.find(known => toPlain(known) === answer) ?? toMarkup(answer),
+  )
+  if (!card.backText) return { backText: '', backTexts: answers }
+  const [backText = '', ...backTexts] = answers
+  return { backText, backTexts }
 }
 
 const isSame = (a: DraftSide, b: DraftSide) => a.text === b.text && a.image === b.image

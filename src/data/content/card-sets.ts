@@ -1,5 +1,4 @@
 import { AppConstants } from '../../../shared/basics/constants'
-import { laterThan } from '../../../shared/basics/merge'
 import { EditionConfig } from '../../../shared/editions/config'
 import { unpackCard } from '../../../shared/learning/card-texts'
 import { importSourceName } from '../../../shared/learning/settings'
@@ -7,9 +6,11 @@ import { type Card, Topic } from '../../../shared/records'
 import { SourceCode, TopicStatus } from '../../../shared/records/codes'
 import { partLength } from '../../../shared/wire/wire'
 import { appId } from '../../core/edition'
-import { userId } from '../../core/session'
+import { fire } from '../../core/events'
+import { perSession, userId } from '../../core/session'
 import { ask, call, callForReply } from '../../remote'
 import { learner } from '../learner/learner'
+import { changeOwnTopic } from './own-topics'
 import { asRead, loadWaitingTopics } from './waiting'
 
 /** Another service from which card sets can be imported. */
@@ -69,11 +70,57 @@ export async function importCardSet(set: Topic, source: number, search: string):
   return { ...stored, database: SourceCode.own }
 }
 
-/** Offers the learner's topic to all others. They can find it after an administrator has approved it. */
-export function shareOwnTopic(topic: Topic): Promise<void> {
-  const lastUpdate = laterThan(topic.lastUpdate)
-  return learner().ownTopics.save(Topic.copy(topic, { status: TopicStatus.waiting, lastUpdate }))
+/** Which of several sets is being imported. */
+export interface ImportStep {
+  readonly set: Topic
+  readonly position: number
+  readonly count: number
 }
+
+const importing = perSession((): { step?: ImportStep } => ({}))
+
+/** The running import of the learner, whichever screen began it. */
+export const importStep = () => importing().step
+
+/**
+ * Copies card sets one after the other, also if the learner leaves the screen. `LearnerDataChangedEvent` tells of each.
+ * Returns those that failed.
+ */
+export async function importCardSets(
+  wanted: readonly Topic[],
+  { source, words }: SetSearch,
+): Promise<readonly Topic[]> {
+  const run = importing()
+  const { signal, userId } = learner().owner
+  const goTo = (step?: ImportStep) => {
+    run.step = step
+    fire('LearnerDataChangedEvent')
+  }
+  goTo({ set: wanted[0]!, position: 1, count: wanted.length })
+  const failed: Topic[] = []
+  try {
+    const plain = wanted.map(set => Topic.copy(set, { cards: [] }))
+    const sets = await call('importCardSets', { userId, sets: plain, source }, { loading: false })
+    for (const [index, set] of sets.entries()) {
+      if (signal.aborted) break
+      goTo({ set, position: index + 1, count: sets.length })
+      await importCardSet(set, source, words).catch(error => {
+        console.warn(error)
+        failed.push(set)
+      })
+    }
+    return failed
+  } catch (error) {
+    console.warn(error)
+    return wanted
+  } finally {
+    goTo()
+  }
+}
+
+/** Offers the learner's topic to all others. They can find it after an administrator has approved it. */
+export const shareOwnTopic = (topic: Topic): Promise<Topic> =>
+  changeOwnTopic(topic, { status: TopicStatus.waiting })
 
 /** The card sets that wait for approval by an administrator. */
 export const loadWaitingSets = (): Promise<Topic[]> =>

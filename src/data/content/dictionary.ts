@@ -69,7 +69,6 @@ export async function keepWord(word: Card): Promise<void> {
     const topic = await dictionaryTopic()
     const known = await own.ownCards.load('parentId = ?', [topic.id])
     if (known.some(card => isSame(card.frontText, frontText))) return
-    topic.totalCardNum = known.length
     const texts = { backText: toMarkup(backText), backTexts: word.backTexts.map(toMarkup) }
     const card = await addOwnCard(topic, Card.copy(word, texts))
     const progress = newCardProgress({ ...card, topicId: topic.id! }, own.owner.userId, appId)

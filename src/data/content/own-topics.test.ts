@@ -2,7 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { startServer } from '../../../server/http/server'
 import { AppConstants } from '../../../shared/basics/constants'
 import { Day } from '../../../shared/basics/day'
-import { languageTag } from '../../../shared/learning/own-cards'
+import { draftOf, languageTag } from '../../../shared/learning/own-cards'
 import { cardProgressId } from '../../../shared/learning/review'
 import { Card, CardProgress, type Topic } from '../../../shared/records'
 import { TopicType } from '../../../shared/records/codes'
@@ -19,10 +19,11 @@ import { learner } from '../learner/learner'
 import { useDatabases } from '../sync/databases'
 import { findWaiting } from '../sync/waiting'
 import { loadCardLists, loadCards } from './cards'
-import { ownRootOf } from './own'
+import { ownContent, ownRootOf } from './own'
 import {
   addOwnCard,
   changeOwnTopic,
+  correctOwnCard,
   createOwnTopic,
   deleteOwnCards,
   deleteOwnTopic,
@@ -237,6 +238,19 @@ it('deletes cards and topics on all devices, and they are due no more', async ()
   await moveToNewDevice()
   expect((await look()).map(([name]) => name)).not.toContain('Weather')
   expect(await due()).toBe(0)
+})
+
+it('adds cards at the end, also after others were deleted or corrected', async () => {
+  const topic = await createOwnTopic('Numbers', myData)
+  const [one, two] = await Promise.all(['one', 'two'].map(name => addOwnCard(topic, word(name))))
+  await addOwnCard(topic, word('three'))
+  await deleteOwnCards([one!])
+  await correctOwnCard(topic, two!, { ...draftOf(two!), hint: '2' })
+  const [shown] = await ownContent.topics([topic.id!])
+  await addOwnCard(shown!, word('four'))
+  const [numbers] = (await look()).filter(([name]) => name === 'Numbers')
+  expect(numbers).toEqual(['Numbers', 3, ['two', 'three', 'four']])
+  await deleteOwnTopic(topic)
 })
 
 it('stores cards at once, however long the service takes', async () => {

@@ -1,11 +1,20 @@
 import { laterThan } from '../../../shared/basics/merge'
 import { newOwnId } from '../../../shared/basics/own-ids'
-import { type CardLanguages, languagesOf, languageTag } from '../../../shared/learning/own-cards'
+import {
+  type CardDraft,
+  type CardLanguages,
+  correctionOf,
+  languagesOf,
+  languageTag,
+  withDraft,
+} from '../../../shared/learning/own-cards'
 import { Card, Topic } from '../../../shared/records'
 import { SourceCode, Status, TopicType } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { displayName } from '../../core/session'
 import { learner } from '../learner/learner'
+import { Turns } from '../sync/turns'
+import { ownContent } from './own'
 
 /** Creates a topic of the learner. */
 export async function createOwnTopic(
@@ -30,26 +39,34 @@ export async function createOwnTopic(
   return { ...topic, database: SourceCode.own }
 }
 
+/** Each new card comes after the one before, so they are added one at a time. */
+const adding = new Turns()
+
 /** Adds a card at the end of one of the learner's topics. */
-export async function addOwnCard(topic: Topic, card: Card, id = newOwnId()): Promise<Card> {
+export function addOwnCard(topic: Topic, card: Card, id = newOwnId()): Promise<Card> {
   const { owner } = learner()
-  const own = Card.copy(card, {
-    ...languagesOf(topic, card),
-    id,
-    parentId: topic.id,
-    userId: owner.userId,
-    // Counted before the card is stored, so that the next one comes after it.
-    orderIndex: ++topic.totalCardNum,
-    lastUpdate: Date.now(),
-  })
-  try {
+  return adding.take(async () => {
+    const own = Card.copy(card, {
+      ...languagesOf(topic, card),
+      id,
+      parentId: topic.id,
+      userId: owner.userId,
+      orderIndex: (await lastIndexIn(topic)) + 1,
+      lastUpdate: Date.now(),
+    })
+    owner.signal.throwIfAborted()
     await saveOwnCard(topic, own)
-  } catch (error) {
-    topic.totalCardNum--
-    throw error
-  }
-  topic.childIds = [topic.id!]
-  return { ...own, database: SourceCode.own }
+    topic.totalCardNum++
+    topic.childIds = [topic.id!]
+    return { ...own, database: SourceCode.own }
+  })
+}
+
+/** The place of the topic's last card. The number of cards doesn't tell it if some were deleted. */
+async function lastIndexIn({ id }: Topic): Promise<number> {
+  const sql = 'SELECT max(orderIndex) AS last FROM Card WHERE parentId = ?'
+  const [row] = await learner().owner.databases.learner.query(sql, [id])
+  return Number(row?.last ?? 0)
 }
 
 /** Whether this is the id of one of the learner's cards. */
@@ -66,10 +83,24 @@ export async function saveOwnCard(topic: Topic, card: Card): Promise<void> {
   await ownCards.save(card)
 }
 
-/** Changes a topic's name or its languages, which its cards get as well. */
+/** Corrects a card. What the learner hasn't touched stays as another device may have changed it meanwhile. */
+export async function correctOwnCard(topic: Topic, card: Card, draft: CardDraft): Promise<void> {
+  const [stored = card] = await ownContent.cards([card.id!])
+  const corrected = withDraft(stored, correctionOf(stored, draft))
+  await saveOwnCard(topic, Card.copy(corrected, { lastUpdate: laterThan(stored.lastUpdate) }))
+}
+
+/** What the learner can change in a topic. */
+export interface TopicChange {
+  readonly name?: string
+  /** Its cards get them as well. */
+  readonly languages?: CardLanguages
+  readonly status?: number
+}
+
 export async function changeOwnTopic(
   topic: Topic,
-  { name, languages }: { name?: string; languages?: CardLanguages },
+  { name, languages, status }: TopicChange,
 ): Promise<Topic> {
   const { ownCards, ownTopics } = learner()
   // Another device may have changed the rest since the topic was shown.
@@ -77,11 +108,12 @@ export async function changeOwnTopic(
   const changed = Topic.copy(stored, {
     name: name ?? stored.name,
     tag: languages ? languageTag(languages) : stored.tag,
+    status: status ?? stored.status,
     lastUpdate: laterThan(stored.lastUpdate),
   })
   await ownTopics.save(changed)
   if (languages) await ownCards.speakAs(changed)
-  return { ...topic, name: changed.name, tag: changed.tag }
+  return { ...topic, name: changed.name, tag: changed.tag, status: changed.status }
 }
 
 /** Deletes cards of the learner. Their progress stays, in case another device has corrected them later. */
@@ -100,8 +132,9 @@ export async function deleteOwnTopic(topic: Topic): Promise<void> {
   const { ownCards, ownTopics } = learner()
   for (const child of await ownTopics.load('parentId = ?', [topic.id])) await deleteOwnTopic(child)
   await deleteOwnCards(await ownCards.load('parentId = ?', [topic.id]))
-  const lastUpdate = laterThan(topic.lastUpdate)
-  await ownTopics.save(Topic.copy(topic, { status: Status.deleted, lastUpdate }))
+  const [stored = topic] = await ownTopics.load('id = ?', [topic.id])
+  const lastUpdate = laterThan(stored.lastUpdate)
+  await ownTopics.save(Topic.copy(stored, { status: Status.deleted, lastUpdate }))
 }
 
 /** Whether the service still lacks the topic, one of its cards or a change to them, and nothing is sending it. */

@@ -57,6 +57,11 @@ export class SettingTable extends SyncedTable<UserSetting> {
     return Object.assign(untouched(this.owner), { nativeLangId, topicId })
   }
 
+  /** Changes these settings. The others stay as they are now, since another device may have changed them. */
+  change(changes: Partial<UserSetting>): Promise<void> {
+    return this.save(UserSetting.copy(settings(), changes))
+  }
+
   override async save(setting: UserSetting) {
     const { here, owner } = this
     const next = UserSetting.copy(setting, {
@@ -71,7 +76,7 @@ export class SettingTable extends SyncedTable<UserSetting> {
     try {
       // Nothing else changes a guest's settings, so these needn't wait for other work.
       if (!owner.hasAccount) await here.store.save([next])
-      else await this.change(next, changesBetween(this.isStored ? before : untouched(owner), next))
+      else await this.add(next, changesBetween(this.isStored ? before : untouched(owner), next))
       this.isStored = true
     } catch (error) {
       useSettings(before)
@@ -81,7 +86,7 @@ export class SettingTable extends SyncedTable<UserSetting> {
     await speak(next)
   }
 
-  private async change(next: UserSetting, changes: Partial<UserSetting>) {
+  private async add(next: UserSetting, changes: Partial<UserSetting>) {
     const { here, owner } = this
     await here.database.write(here.savingWaiting([toWaiting(here, next, changes)]))
     await owner.turns.take(async () => {
@@ -161,7 +166,8 @@ const withWaiting = (setting: UserSetting, waiting: readonly WaitingChange[]) =>
     ),
   )
 
-function changesBetween(before: UserSetting, after: UserSetting) {
+/** The settings that were changed. */
+export function changesBetween(before: UserSetting, after: UserSetting) {
   const [old, next] = [before, after] as unknown as Record<string, unknown>[]
   const names = storedFields(UserSetting).map(({ property }) => property)
   const isChanged = (name: string) => JSON.stringify(old![name]) !== JSON.stringify(next![name])

@@ -17,7 +17,7 @@ import {
 } from '../../../shared/records'
 import { SourceCode } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
-import { currentUser, displayName, userId } from '../../core/session'
+import { currentUser, displayName } from '../../core/session'
 import { settings } from '../../core/settings'
 import { among } from '../../storage/store'
 import { loadCardLists } from '../content/cards'
@@ -89,24 +89,25 @@ export const practice = {
     // In one turn, so that no progress arrives in between and is replaced.
     return data.owner.turns.take(async () => {
       // The stored answers wait until the learner is back.
-      if (log.userId !== userId()) throw new Error('The learner of this game has logged out')
-      const before = await practice.loadLearner(log, content, isHere)
+      data.owner.signal.throwIfAborted()
+      if (log.userId !== data.owner.userId) throw new Error('The learner has logged out')
+      const before = await practice.loadLearner(data, log, content, isHere)
       const after = changesAfter(log, before)
       // Administrators gain no experience from reviews.
       const isUnpaid = log.topicId === undefined && isAdmin(currentUser())
       const changes = isUnpaid ? { ...after, points: 0 } : after
-      await practice.save(changes)
+      await practice.save(data, changes)
       return { before, changes }
     })
   },
 
   /** `isHere` tells whether the device has all progress with the topics' cards. */
   async loadLearner(
+    { boxes, progress }: LearnerData,
     { answers }: GameLog,
     { topics, lists: known }: GameContent,
     isHere: boolean,
   ): Promise<Learner> {
-    const { boxes, progress } = learner()
     await addProgress(topics)
     const lists = withAnswered(known, answers)
     const answered = answers.map(({ cardId }) => cardId)
@@ -131,10 +132,9 @@ export const practice = {
    * Saves everything in one transaction, so that a crash never leaves half a practice. A practice that
    * was already saved isn't saved again. Call within a turn.
    */
-  async save(changes: GameChanges): Promise<void> {
-    const data = learner()
+  async save(data: LearnerData, changes: GameChanges): Promise<void> {
     const { gameId } = changes
-    const { appId, databases, userId } = data.owner
+    const { appId, databases, signal, userId } = data.owner
     const database = databases.learner
     const last = KeptText.create({ id: `recorded game ${appId} ${userId}`, content: gameId })
     const { boxes, days, histories, profiles, progress, statistics, topics } = data
@@ -143,7 +143,7 @@ export const practice = {
     const unkept = database.store(GivenAnswer).removing('gameId = ?', [gameId])
     if (known?.content === gameId) await database.write(unkept)
     else {
-      await database.write(
+      const all = [
         await progress.receiving(changes.progress),
         await topics.receiving(changes.topics),
         await days.reviewing(changes.reviewed),
@@ -157,7 +157,10 @@ export const practice = {
         database.store(KeptText).saving([last]),
         unkept,
         await profiles.gaining(changes.points),
-      )
+      ]
+      // What is computed for one learner must not wait under the account of another.
+      signal.throwIfAborted()
+      await database.write(...all)
     }
     boxes.keepReview(changes.boxes)
     await profiles.apply()

@@ -1,8 +1,12 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startServer } from '../../../server/http/server'
+import { correctionOf } from '../../../shared/learning/own-cards'
 import { newUserSetting } from '../../../shared/learning/settings'
 import { newTopicHistory } from '../../../shared/learning/topics'
+import { Card, UserSetting } from '../../../shared/records'
+import { TopicStatus } from '../../../shared/records/codes'
 import { seeded } from '../../games/testing/fixtures'
+import { changesBetween } from '../learner/settings'
 import { cardIds, form, openDevice } from '../testing/device'
 import { holdRequests } from '../testing/held-requests'
 
@@ -159,6 +163,57 @@ test('a game that the app ended in waits for its learner', async () => {
   expect((await phone.look()).points).toBe(4)
 })
 
+test('a game counts once and whole, whenever its learner logs out or a guest signs in', async () => {
+  const phone = await openApp()
+  const { beginSession, currentUser } = await import('../../core/session')
+  phone.goOnline(true)
+  await phone.signUp({ ...form, account: 'restless' })
+  const learner = currentUser()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  /** Records the stored answers. Somebody else begins when this reads the database for the nth time. */
+  const recordUntil = async (time: number, begin: () => unknown) => {
+    const database = phone.databases.learner
+    const { read } = database
+    let times = 0
+    const reading = vi.spyOn(database, 'read').mockImplementation((...args) => {
+      if (++times === time) begin()
+      return read.apply(database, args)
+    })
+    await phone.recordLostGame().catch(() => {})
+    reading.mockRestore()
+    return times < time
+  }
+
+  let games = 0
+  for (let isOver = false; !isOver; ) {
+    await phone.playOn({ 0: 1 })
+    isOver = await recordUntil(++games, phone.leave)
+    beginSession(learner)
+    await phone.recordLostGame()
+  }
+  expect(games).toBeGreaterThan(9)
+  const points = 3 * games
+  expect((await phone.look()).points).toBe(points)
+
+  phone.leave()
+  for (let isOver = false, time = 1; !isOver; time++) {
+    await phone.playOn({ 0: 1 })
+    isOver = await recordUntil(time, () => beginSession(learner))
+    await phone.learner().synchronise()
+    phone.leave()
+    await phone.recordLostGame()
+  }
+  beginSession(learner)
+  await phone.learner().synchronise()
+  const waiting = 'SELECT * FROM Waiting'
+  expect(await phone.databases.learner.query(waiting)).toEqual([])
+  const tablet = await openApp()
+  tablet.goOnline(true)
+  await tablet.signIn('restless', form.password)
+  await tablet.learner().synchronise()
+  expect((await tablet.look()).points).toBe(points)
+})
+
 test('a game in which a guest signs up is the learner’s, also when the app ends in it', async () => {
   const phone = await openApp()
   phone.goOnline(true)
@@ -305,6 +360,40 @@ test('answers that the service will never take do not keep back later ones', asy
   expect((await tablet.look()).answered).toEqual([[3, 2]])
 })
 
+test('records that belong to somebody else do not keep back the others', async () => {
+  const stranger = await openApp()
+  stranger.goOnline(true)
+  await stranger.signUp({ ...form, account: 'stranger' })
+  const theirs = await stranger.addCard(await stranger.createTopic('Theirs'), Card.create())
+  await stranger.rest()
+
+  const phone = await openApp()
+  phone.goOnline(true)
+  await phone.signUp({ ...form, account: 'blocked' })
+  await phone.learner().synchronise()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  phone.goOnline(false)
+  const topic = await phone.createTopic('Animals')
+  await phone.addCard(topic, Card.create({ frontText: 'cat' }), theirs.id)
+  await phone.addCard(topic, Card.create({ frontText: 'dog' }))
+  // As an earlier version left a game during which a guest had signed in.
+  await phone.play({ 1: 1 })
+  await phone.databases.learner.write([
+    { sql: "UPDATE CardProgress SET userId = 'a guest'", values: [] },
+  ])
+  await phone.play({ 2: 1 })
+  phone.goOnline(true)
+  await phone.learner().synchronise()
+
+  const tablet = await openApp()
+  tablet.goOnline(true)
+  await tablet.signIn('blocked', form.password)
+  await tablet.learner().synchronise()
+  const cards = await tablet.learner().ownCards.load()
+  expect(cards.map(({ frontText }) => frontText)).toEqual(['dog'])
+  expect((await tablet.look()).boxes.slice(1, 3)).toEqual([[], [2]])
+})
+
 test('a log-out without a network ends the session later, and what waits still counts once', async () => {
   const phone = await openApp()
   phone.goOnline(true)
@@ -432,6 +521,41 @@ test('a changed setting is stored at once, even while other work is changing dat
   finish()
   await Promise.all([work, saved])
   expect(await next.current()).toMatchObject({ hourPush: 21 })
+})
+
+test('a screen that was opened before another device changed something changes only what was touched', async () => {
+  const [phone, tablet] = [await openApp(), await openApp()]
+  for (const device of [phone, tablet]) device.goOnline(true)
+  await phone.signUp({ ...form, account: 'long_open' })
+  const topic = await phone.createTopic('Animls')
+  const card = await phone.addCard(topic, Card.create({ frontText: 'ct', backText: 'Kaze' }))
+  await phone.learner().settings.change({ hourPush: 9, numberQuestion: 20 })
+  await phone.learner().synchronise()
+  await tablet.signIn('long_open', form.password)
+  await tablet.learner().synchronise()
+
+  const shown = phone.settings()
+  const typed = { ...correctionOf(card), front: { text: 'cat', image: '', sound: '' } }
+  await tablet.changeOwnTopic(topic, { name: 'Animals' })
+  const corrected = { ...correctionOf(card), back: { text: 'Katze', image: '', sound: '' } }
+  await tablet.correctOwnCard(topic, card, corrected)
+  await tablet.learner().settings.change({ hourPush: 7 })
+  await tablet.rest()
+  await phone.learner().synchronise()
+
+  const chosen = UserSetting.copy(shown, { numberQuestion: 30 })
+  await phone.learner().settings.change(changesBetween(shown, chosen))
+  await phone.correctOwnCard(topic, card, typed)
+  await phone.shareOwnTopic(topic)
+  await phone.rest()
+  await tablet.learner().synchronise()
+  for (const { learner, settings } of [phone, tablet]) {
+    expect(settings()).toMatchObject({ hourPush: 7, numberQuestion: 30 })
+    expect(await learner().ownTopics.load()).toMatchObject([
+      { name: 'Animals', status: TopicStatus.waiting },
+    ])
+    expect(await learner().ownCards.load()).toMatchObject([{ frontText: 'cat', backText: 'Katze' }])
+  }
 })
 
 test('nobody goes on with the settings of another', async () => {

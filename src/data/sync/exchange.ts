@@ -257,7 +257,7 @@ export class Exchange<T extends Owned> {
       try {
         await options.push(here.owner, records, asking)
       } catch (error) {
-        if (codeOf(error) !== refusals.impossible) throw error
+        if (!isRefused(error)) throw error
         for (const row of waiting) await this.pushPart([row], mark)
         return false
       }
@@ -282,7 +282,7 @@ export class Exchange<T extends Owned> {
       await this.options.push(owner, records, asking)
       return true
     } catch (error) {
-      if (codeOf(error) !== refusals.impossible) throw error
+      if (!isRefused(error)) throw error
       console.error(`${kind} stays on this device: ${error}`)
       return false
     }
@@ -295,6 +295,19 @@ const refusing = ({ id, time }: WaitingChange): Change[] => [
     values: [id ?? null, String(time)],
   },
 ]
+
+/** These refusals concern the learner or the moment, so all changes wait. */
+const ofAll: readonly (number | undefined)[] = [
+  refusals.needsAccount,
+  refusals.changedMeanwhile,
+  refusals.locked,
+  refusals.tooManyAttempts,
+  refusals.noRoom,
+]
+
+/** Whether the service refused one of the records that were sent, and may take the others. */
+const isRefused = (error: unknown) =>
+  (error as Partial<CallFailure>).problem === 'refused' && !ofAll.includes(codeOf(error))
 
 /** The service's error code, or nothing when there was no response. */
 export const codeOf = (error: unknown) => (error as { code?: number }).code

@@ -88,10 +88,10 @@ export class LocalTable<T extends Owned> {
     return new Map(all.map(record => [this.keyOf(record), record]))
   }
 
-  /** The stored records to which these changes belong. */
+  /** The learner's stored records to which these changes belong. */
   stored(waiting: readonly WaitingChange[]): Promise<T[]> {
     const ids = waiting.map(({ recordId }) => recordId)
-    return this.store.load(among(keyColumn(this.type)), [ids])
+    return this.load(among(keyColumn(this.type)), [ids])
   }
 
   /** The changes that remember which of the service's records are deleted. */

@@ -227,6 +227,7 @@ async function openAccount() {
     followOtherDevices,
     isGuest: () => core.isGuest(),
     isLost: () => core.session().isLost,
+    settings,
     hour: () => settings().hourPush,
     /** Another person takes over the device immediately, while requests may still be running. */
     leave: () => void core.beginAsGuest(),
@@ -292,7 +293,7 @@ async function openGames() {
 }
 
 async function openOwnTopics() {
-  const [ownTopics, { importCardSet }, { learner }] = await Promise.all([
+  const [ownTopics, { importCardSet, shareOwnTopic }, { learner }] = await Promise.all([
     import('../content/own-topics'),
     import('../content/card-sets'),
     import('../learner/learner'),
@@ -302,6 +303,7 @@ async function openOwnTopics() {
     createTopic: (name: string) => ownTopics.createOwnTopic(name, AppConstants.myDataRootId),
     addCard: ownTopics.addOwnCard,
     importCardSet,
+    shareOwnTopic,
     async deleteCards({ id }: TopicRecord) {
       await ownTopics.deleteOwnCards(await learner().ownCards.load('parentId = ?', [id]))
     },

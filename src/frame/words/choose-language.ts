@@ -1,5 +1,4 @@
 import { speaking } from '../../../shared/learning/settings'
-import { UserSetting } from '../../../shared/records'
 import { text } from '../../../shared/texts'
 import { settings } from '../../core/settings'
 import { attempt, ui } from '../../core/ui'
@@ -27,6 +26,5 @@ export async function chooseLanguage(from: number): Promise<boolean> {
     ui.toast(text('dictionaryLanguageUnsupported'))
     return false
   }
-  const changed = UserSetting.copy(settings(), speaking(chosen.languageId))
-  return attempt(() => learner().settings.save(changed))
+  return attempt(() => learner().settings.change(speaking(chosen.languageId)))
 }

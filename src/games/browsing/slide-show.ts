@@ -149,7 +149,7 @@ export class SlideShow extends Dialog {
 
   private change(change: Partial<UserSetting>) {
     this.setting = UserSetting.copy(this.setting, change)
-    void attempt(() => learner().settings.save(this.setting))
+    void attempt(() => learner().settings.change(change))
     if (this.card?.turned) this.seen = 0
     else void this.begin()
   }

@@ -3,7 +3,7 @@ import { text } from '../../../shared/texts'
 import { appId } from '../../core/edition'
 import { fire } from '../../core/events'
 import type { GameOptions } from '../../core/places'
-import { userId } from '../../core/session'
+import { session, userId } from '../../core/session'
 import { ui, withLoading } from '../../core/ui'
 import { practice, type Recorded } from '../../data/study/practice'
 
@@ -25,13 +25,20 @@ export const logOf = (
  * Saves a practice that is over. If that fails and the learner doesn't want to try again, returns nothing
  * and saves it later.
  */
-export async function recordNow(log: GameLog): Promise<Recorded | undefined> {
+export async function recordNow(played: GameLog): Promise<Recorded | undefined> {
+  const { person } = session()
   for (;;) {
+    // A guest who signs in meanwhile takes the game along.
+    const log = { ...played, userId: userId() }
+    const { signal } = session()
     try {
       return await withLoading(() => practice.record(log))
     } catch (error) {
       console.error(error)
     }
+    // After a log-out, the stored answers wait until the learner is back.
+    if (session().person !== person) return undefined
+    if (signal.aborted) continue
     const answer = await ui.ask({
       title: text('errorOccurred'),
       text: text('notSavedYet'),

@@ -1,5 +1,4 @@
 import { reviewDays } from '../../../shared/learning/settings'
-import { UserSetting } from '../../../shared/records'
 import { text } from '../../../shared/texts'
 import { settings } from '../../core/settings'
 import { attempt, ui } from '../../core/ui'
@@ -26,7 +25,7 @@ export class IntervalsActivity extends Activity<'intervals'> {
     const changes = { box1Review, box2Review, box3Review, box4Review, boxnReview }
     view.isSaving = true
     await attempt(async () => {
-      await learner().settings.save(UserSetting.copy(settings(), changes))
+      await learner().settings.change(changes)
       view.isChanged = false
       ui.toast(text('successfullyDone'))
     })

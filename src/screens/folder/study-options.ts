@@ -6,6 +6,7 @@ import { text } from '../../../shared/texts'
 import { settings } from '../../core/settings'
 import { attempt } from '../../core/ui'
 import { learner } from '../../data/learner/learner'
+import { changesBetween } from '../../data/learner/settings'
 import { questionCount, questionCounts } from '../../games/asking/prepare'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import '../../widgets/layout/list-item'
@@ -21,7 +22,8 @@ export async function changeStudyOptions({ isTest = false } = {}) {
   const before = settings()
   const dialog = fill(new StudyOptions(), { setting: before, hasGames: !isTest })
   await dialog.show()
-  if (dialog.setting !== before) await attempt(() => learner().settings.save(dialog.setting))
+  const changes = changesBetween(before, dialog.setting)
+  if (dialog.setting !== before) await attempt(() => learner().settings.change(changes))
 }
 
 @customElement('app-study-options')

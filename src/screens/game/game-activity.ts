@@ -12,6 +12,7 @@ import { settings } from '../../core/settings'
 import { attempt, ui } from '../../core/ui'
 import { ads } from '../../data/ads/ads'
 import { learner } from '../../data/learner/learner'
+import { changesBetween } from '../../data/learner/settings'
 import { player } from '../../data/media/player'
 import { loadCardStatistics } from '../../data/study/card-facts'
 import { practice } from '../../data/study/practice'
@@ -314,7 +315,7 @@ export class GameActivity extends Activity<'game'> {
     await dialog.show()
     const after = dialog.setting
     if (after === before) return
-    await attempt(() => learner().settings.save(after))
+    await attempt(() => learner().settings.change(changesBetween(before, after)))
     const isOtherSound = after.gameWithSound !== before.gameWithSound
     const isOtherGame =
       isOtherSound ||

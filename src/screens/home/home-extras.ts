@@ -2,7 +2,7 @@ import { EditionConfig } from '../../../shared/editions/config'
 import { hasExamScore } from '../../../shared/learning/exam-scores'
 import { speaking } from '../../../shared/learning/settings'
 import { byPriority, isOwn } from '../../../shared/learning/topics'
-import { type ScoreData, Topic, UserSetting } from '../../../shared/records'
+import { type ScoreData, Topic } from '../../../shared/records'
 import { TopicType } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { language, messagesOf, text } from '../../../shared/texts'
@@ -131,7 +131,7 @@ export class HomeExtras {
     if (this.home.signal.aborted) return
     const languageId = chosen?.languageId ?? settings().nativeLangId
     const before = language()
-    await attempt(() => learner().settings.save(UserSetting.copy(settings(), speaking(languageId))))
+    await attempt(() => learner().settings.change(speaking(languageId)))
     if (messagesOf(languageId) !== before) location.reload()
   }
 

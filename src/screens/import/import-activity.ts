@@ -1,17 +1,18 @@
 import { html } from 'lit'
 import { AppConstants } from '../../../shared/basics/constants'
-import { Topic } from '../../../shared/records'
+import type { Topic } from '../../../shared/records'
 import { SetAccess, SetSource } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { text } from '../../../shared/texts'
 import { ensureAccount } from '../../core/panels'
 import { goTo } from '../../core/places'
-import { userId } from '../../core/session'
+import { session } from '../../core/session'
 import { attempt, ui } from '../../core/ui'
 import {
   approveSet,
   findCardSets,
-  importCardSet,
+  importCardSets,
+  importStep,
   loadOutsideSources,
   loadSetCards,
   loadWaitingSets,
@@ -42,6 +43,11 @@ export class ImportActivity extends Activity<'import'> {
     this.when('import', () => this.import())
     this.when('check', set => this.check(set))
     this.when('account-help', showAccountHelp)
+    const follow = () => {
+      this.view.running = importStep()
+    }
+    follow()
+    this.onOtherData(follow)
   }
 
   protected override async loadData() {
@@ -151,41 +157,17 @@ export class ImportActivity extends Activity<'import'> {
     if (view.running || !(await ensureAccount()) || this.signal.aborted) return
     if (!network.isOnline) return ui.toast(text('offlineMode'))
     const wanted = view.results!.filter(({ importedId }) => view.chosen.has(importedId!))
-    view.running = { set: wanted[0]!, position: 1, count: wanted.length }
-    const failed = await this.copy(wanted)
-    view.running = undefined
+    const { signal } = session()
+    const failed = await importCardSets(wanted, view.search)
+    if (signal.aborted) return
+    // The learner may be on another screen by now.
+    if (failed.length) ui.toast(text('setsNotImported', failed.map(({ name }) => name).join(', ')))
+    else ui.toast(text('successfullyDone'))
     if (this.signal.aborted) return
-    if (!failed.length) {
-      ui.toast(text('successfullyDone'))
-      return goTo({ name: 'home', rootTopicId: AppConstants.myDataRootId })
-    }
+    if (!failed.length) return goTo({ name: 'home', rootTopicId: AppConstants.myDataRootId })
     // Only the sets that failed stay selected.
     const ids = new Set<Id>(failed.map(({ importedId }) => importedId!))
     fill(view, { chosen: ids, failed: ids })
-    ui.toast(text('setsNotImported', failed.map(({ name }) => name).join(', ')))
-  }
-
-  /** Copies the sets one after the other. Returns those that failed. */
-  private async copy(wanted: readonly Topic[]): Promise<readonly Topic[]> {
-    const { source, words } = this.view.search
-    const failed: Topic[] = []
-    try {
-      const plain = wanted.map(set => Topic.copy(set, { cards: [] }))
-      const asked = { userId: userId(), sets: plain, source }
-      const sets = await call('importCardSets', asked, { loading: false })
-      for (const [index, set] of sets.entries()) {
-        if (this.signal.aborted) break
-        this.view.running = { set, position: index + 1, count: sets.length }
-        await importCardSet(set, source, words).catch(error => {
-          console.warn(error)
-          failed.push(set)
-        })
-      }
-      return failed
-    } catch (error) {
-      console.warn(error)
-      return wanted
-    }
   }
 }
 

@@ -5,7 +5,7 @@ import type { Topic } from '../../../shared/records'
 import { SetSource } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { counted, outOf, text } from '../../../shared/texts'
-import type { OutsideSource, SetSearch } from '../../data/content/card-sets'
+import type { ImportStep, OutsideSource, SetSearch } from '../../data/content/card-sets'
 import { View } from '../../frame/view'
 import '../../widgets/controls/button'
 import type { ButtonState } from '../../widgets/controls/button'
@@ -19,12 +19,6 @@ import '../../widgets/controls/select'
 import '../../widgets/controls/switch'
 import { tell } from '../../widgets/tell'
 import '../../widgets/controls/text-field'
-
-export interface Running {
-  set: Topic
-  position: number
-  count: number
-}
 
 /** Searches for card sets and shows the results. */
 @customElement('app-import')
@@ -51,7 +45,7 @@ export class ImportView extends View {
   @property({ attribute: false }) results?: readonly Topic[]
   @property({ attribute: false }) chosen: ReadonlySet<Id> = new Set()
   @property({ attribute: false }) failed: ReadonlySet<Id> = new Set()
-  @property({ attribute: false }) running?: Running
+  @property({ attribute: false }) running?: ImportStep
   /** The set that the learner has opened last. */
   @property({ attribute: false }) opened?: Topic
 

@@ -35,8 +35,7 @@ export class SettingsActivity extends Activity<'settings'> {
 
   /** Returns whether the change was saved. If not, the view shows the old setting again. */
   private async change(changes: Partial<UserSetting>): Promise<boolean> {
-    const changed = UserSetting.copy(settings(), changes)
-    const isStored = await attempt(() => learner().settings.save(changed))
+    const isStored = await attempt(() => learner().settings.change(changes))
     this.show()
     return isStored
   }

@@ -1,4 +1,3 @@
-import { laterThan } from '../../../shared/basics/merge'
 import {
   type CardDraft,
   correctionOf,
@@ -17,10 +16,10 @@ import { shareOwnTopic } from '../../data/content/card-sets'
 import {
   addOwnCard,
   changeOwnTopic,
+  correctOwnCard,
   deleteOwnCards,
   deleteOwnTopic,
   isOwnCard,
-  saveOwnCard,
 } from '../../data/content/own-topics'
 import { dropForm, keptForm } from '../../frame/kept-form'
 import { offerActions } from '../../widgets/dialogs/option-sheet'
@@ -72,8 +71,7 @@ export class TopicEditor {
     let saved = correctionOf(card)
     const save = (draft: CardDraft) =>
       attempt(async () => {
-        const lastUpdate = laterThan(card.lastUpdate)
-        await saveOwnCard(this.topic, Card.copy(withDraft(card, draft), { lastUpdate }))
+        await correctOwnCard(this.topic, card, draft)
         saved = draft
         await this.screen.update([card.id!])
       })
