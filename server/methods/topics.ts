@@ -84,6 +84,8 @@ export const ownTopics = defineMethods({
     async add(caller, { topic, card }, context) {
       const { topicChanges: changes } = context
       const id = topic.id ?? (await changes.addTopic(caller, topic))
+      // It may be new here, with an id that its device has chosen.
+      if (topic.id) await changes.saveTopics(caller, [{ ...topic, lastUpdate: undefined }])
       const own = { ...card, parentId: id }
       if (card.id) await changes.saveCards(caller, [{ ...own, lastUpdate: undefined }])
       else await changes.addCards(caller, [own])

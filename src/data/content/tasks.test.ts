@@ -4,14 +4,16 @@ import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { startServer } from '../../../server/http/server'
+import { newOwnId } from '../../../shared/basics/own-ids'
 import { Access } from '../../../shared/people/classes'
 import { Card, CardData, Course, Permission, Topic, UserCourse } from '../../../shared/records'
-import { currentUser, userId } from '../../core/session'
+import { beginSession, currentUser, userId } from '../../core/session'
 import { network } from '../../device/network'
 import { connect } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
 import { restoreUser } from '../account/account'
 import { signUp } from '../account/registration'
+import { learner } from '../learner/learner'
 import { databases, useDatabases } from '../sync/databases'
 import { loadGameCards } from './cards'
 import { accessTo, refreshCourses } from './classes'
@@ -101,6 +103,21 @@ it('shows an administrator all that waits, however much came later', async () =>
   const isWaiting = (await loadTasks(notebook, true)).map(({ status }) => status === 3)
   expect(isWaiting.filter(Boolean)).toHaveLength(11)
   expect(isWaiting).toHaveLength(12)
+})
+
+it('stores a text once that is sent again, with what was changed since', async () => {
+  const notebook = Topic.create({ id: '6000000000000073', type: 14, database: 2 })
+  const ids = { id: newOwnId(), cardId: newOwnId() }
+  for (const content of ['I gt up.', 'I got up.']) {
+    await sendTask(notebook, { ...ids, title: 'My day', description: '', content })
+  }
+  useDatabases(await openMemoryDatabases())
+  beginSession(currentUser())
+  await learner().synchronise()
+  const topics = await loadTasks(notebook, true)
+  expect(topics).toMatchObject([{ name: 'My day', totalCardNum: 1 }])
+  const cards = await loadGameCards({ mode: 'practice', topics, source: 'TOPIC' }, 10)
+  expect(cards).toMatchObject([{ frontText: 'I got up.' }])
 })
 
 it('notices that a teacher has let the learner into a course', async () => {

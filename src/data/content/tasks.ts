@@ -1,4 +1,5 @@
 import { laterThan } from '../../../shared/basics/merge'
+import { newOwnId } from '../../../shared/basics/own-ids'
 import { toMarkup } from '../../../shared/learning/card-texts'
 import { Card, CardData, type ItemInfo, Topic } from '../../../shared/records'
 import { SourceCode, TopicStatus } from '../../../shared/records/codes'
@@ -18,6 +19,9 @@ export interface TaskDraft {
   title: string
   description: string
   content: string
+  /** The ids that the text and its card get. If the reply is lost, the text is sent again with the same ones. */
+  id?: Id
+  cardId?: Id
 }
 
 /** The texts that were written for a notebook: all approved ones, or only the learner's own. */
@@ -74,6 +78,7 @@ export async function sendTask(notebook: Topic, task: TaskDraft): Promise<Topic>
   const more = { type, userId: userId(), userName: displayName(), appId: appId() }
   const topic = Topic.create({
     ...more,
+    id: task.id || newOwnId(),
     name: task.title.trim(),
     description: withEmphasis(task.description),
     parentId: ownRootOf(type)!.id,
@@ -81,6 +86,7 @@ export async function sendTask(notebook: Topic, task: TaskDraft): Promise<Topic>
     status: TopicStatus.waiting,
   })
   const card = Card.create({
+    id: task.cardId || newOwnId(),
     type,
     userId: userId(),
     frontText: withEmphasis(task.content),

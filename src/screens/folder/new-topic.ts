@@ -1,3 +1,4 @@
+import { newOwnId } from '../../../shared/basics/own-ids'
 import type { Topic } from '../../../shared/records'
 import { LanguageId, TopicType } from '../../../shared/records/codes'
 import { text } from '../../../shared/texts'
@@ -21,7 +22,8 @@ export const writeTask = (notebook: Topic, save: (task: TaskDraft) => Promise<bo
   openKept(
     `new text ${notebook.id}`,
     () => newForm(notebook),
-    (title = '', description = '', content = '') => save({ title, description, content }),
+    (title = '', description = '', content = '', id = '', cardId = '') =>
+      save({ title, description, content, id, cardId }),
   )
 
 const newForm = ({ type }: Topic) =>
@@ -31,5 +33,7 @@ const newForm = ({ type }: Topic) =>
       { label: text('title'), missing: text('noTopicTitle') },
       { label: text('description'), rows: 3 },
       { label: text('content'), rows: 10, missing: text('noContent') },
+      { value: newOwnId() },
+      { value: newOwnId() },
     ],
   })

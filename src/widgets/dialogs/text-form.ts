@@ -1,4 +1,4 @@
-import { html } from 'lit'
+import { html, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { text } from '../../../shared/texts'
 import '../controls/button'
@@ -8,7 +8,8 @@ import type { IconName } from '../signs/icons'
 import { Dialog } from './dialog'
 
 interface Field {
-  label: string
+  /** Without a label, the field isn't shown. It keeps what belongs to the texts, such as their id. */
+  label?: string
   rows?: number
   type?: TextField['type']
   /** The initial text. */
@@ -48,8 +49,10 @@ export class TextForm extends Dialog {
 
   protected override content() {
     return html`<div style="display: grid; gap: var(--space-4)">
-      ${this.fields.map(
-        (field, position) => html`<app-text-field
+      ${this.fields.map((field, position) =>
+        field.label === undefined
+          ? nothing
+          : html`<app-text-field
           ?autofocus=${position === 0}
           label=${field.label}
           type=${field.type ?? 'text'}
