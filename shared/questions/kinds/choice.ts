@@ -67,12 +67,9 @@ export const choice: Kind<ChoiceQuestion, readonly number[]> = {
     // In the content, all answers to a question can be right. Others might be right, too.
     const isWhole = card.database === SourceCode.content && !card.backText && right.length > 1
     if (wrong.length === 0 && !isWhole) {
-      const borrowed = borrowAnswers(card, deck, sidesOf).map(({ answer }) => ({
-        ...answer,
-        hint: '',
-        right: false,
-      }))
-      wrong = withoutTwins(borrowed, taken).slice(0, borrowedAt(masteryLevel(card)))
+      wrong = borrowAnswers(card, deck, sidesOf)
+        .slice(0, borrowedAt(masteryLevel(card)))
+        .map(({ answer }) => ({ ...answer, hint: '', right: false }))
     }
     if (wrong.length === 0 && !isWhole) return undefined
     return {

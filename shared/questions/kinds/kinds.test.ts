@@ -4,6 +4,7 @@ import { card, deck, seeded } from '../../../src/games/testing/fixtures'
 import { type Card, CardProgress } from '../../records'
 import { studyQuestion } from './flip'
 import { isPlayable, kindOf } from './kinds'
+import { differentPairs } from './matching'
 
 const ask = (one: Card, lenders: Card[] = [], level = 1) => {
   const history = Array(level - 1).fill(1)
@@ -60,6 +61,22 @@ describe('choices', () => {
     expect(wrong).not.toContain('answer 3')
     expect(ask(card(1), lenders, 3).wrong).toHaveLength(3)
     expect(ask(card(1), lenders, 5).wrong).toHaveLength(4)
+  })
+
+  test('are never right, too: not another answer to the question, nor a synonym', () => {
+    const run = card(1, { frontText: 'to run', backText: 'laufen', code: 'joggen / flitzen' })
+    const lenders = [
+      run,
+      ...['rennen', 'Laufen'].map((backText, at) =>
+        card(2 + at, { frontText: 'To run', backText }),
+      ),
+      ...['Rennen', 'Joggen', 'LAUFEN'].map((backText, at) => card(4 + at, { backText })),
+      ...['gehen', 'Gehen', 'sitzen'].map((backText, at) => card(7 + at, { backText })),
+    ]
+    const { wrong } = ask(run, lenders, 5)
+    expect(wrong.map(text => text.toLowerCase())).toEqual(['gehen', 'sitzen'])
+    const pairs = [run, card(2, { backText: 'Joggen' }), card(3)]
+    expect(differentPairs(pairs).map(({ id }) => id)).toEqual(['1', '3'])
   })
 
   test('stand in any order', () => {

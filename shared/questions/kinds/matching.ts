@@ -5,7 +5,15 @@ import { GameType } from '../../records/codes'
 import type { Id } from '../../records/fields'
 import { hasSpeakingTiles } from '../parts/listening'
 import { cardsOf, type QuestionData } from '../parts/question'
-import { frontOf, isBlank, meaningOf, rightAnswers, type Side, skillOf } from '../parts/sides'
+import {
+  frontOf,
+  isBlank,
+  meaningOf,
+  rightAnswers,
+  rightMeanings,
+  type Side,
+  skillOf,
+} from '../parts/sides'
 import type { Kind } from './kind'
 import { play } from './matching-grid'
 
@@ -84,16 +92,16 @@ const sidesOf = (card: Card): Side[] => [frontOf(card), ...rightAnswers(card).sl
 
 const isShort = (card: Card) => !needsChoices(card) && card.frontText.length <= longestText
 
-/** Cards that can be matched: both sides have content, and no text appears twice. */
+/** Cards that can be matched: both sides have content, and each answer is right for one of them only. */
 export function differentPairs(cards: readonly Card[]): Card[] {
   const taken = new Set<string>()
   return cards.filter(card => {
     if (isPassage(card)) return false
     const sides = sidesOf(card)
     if (sides.length < 2 || sides.some(isBlank)) return false
-    const meanings = sides.map(meaningOf)
-    if (meanings[0] === meanings[1]) return false
-    if (meanings.some(meaning => taken.has(meaning))) return false
+    const [front, answer] = sides.map(meaningOf) as [string, string]
+    const meanings = [front, ...rightMeanings(card)]
+    if (front === answer || meanings.some(meaning => taken.has(meaning))) return false
     for (const meaning of meanings) taken.add(meaning)
     return true
   })

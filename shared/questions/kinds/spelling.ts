@@ -15,6 +15,7 @@ import {
   frontOf,
   isShown,
   isWord,
+  otherAnswers,
   rightAnswers,
   type Side,
   sideOf,
@@ -36,17 +37,14 @@ export interface SpellingQuestion extends QuestionData {
   isSentence?: boolean
 }
 
-/** Other accepted spellings. */
-const variantsOf = ({ code }: Card) => code.split('\n').filter(Boolean)
-
 /** Words may have an article. A synonym is right, too, unless the learner writes what was heard. */
 function isSpelledRight(question: SpellingQuestion, text: string) {
   const { answer, card, front, isSentence, isTurned } = question
   const language = (isTurned ? card.frontLanguage : card.backLanguage) || LanguageId.english
   if (isSentence) return isTypedRight([answer], text, language)
-  if (!isWord(card)) return isTypedRight([answer, ...variantsOf(card)], text, language)
+  if (!isWord(card)) return isTypedRight([answer, ...otherAnswers(card)], text, language)
   const bare = (word: string) => withoutArticle(word, language)
-  const accepted = [answer, ...(front.isHeard ? [] : card.code.split(' / '))].filter(Boolean)
+  const accepted = [answer, ...(front.isHeard ? [] : otherAnswers(card))]
   return (
     isTypedRight(accepted, text, language) || isTypedRight(accepted.map(bare), bare(text), language)
   )

@@ -10,6 +10,7 @@ import {
   isShown,
   meaningOf,
   rightAnswers,
+  rightMeanings,
   type Side,
   sideOf,
   skillOf,
@@ -46,7 +47,7 @@ export const statement: Kind<StatementQuestion, boolean> = {
     const { random } = deck
     const answers = rightAnswers(card)
     if (!answers.every(isShown)) return undefined
-    const wrong = wrongAnswers(card, answers, deck)
+    const wrong = wrongAnswers(card, deck)
     // Without a wrong answer, every statement would be true.
     if (!wrong.length) return undefined
     const [answer] = answers as [Side]
@@ -70,18 +71,12 @@ export const statement: Kind<StatementQuestion, boolean> = {
   explain: ({ card, front, answer }) => explainSides(card, front, [answer]),
 }
 
-/**
- * The card's own wrong choices or, if it has none, the answer of another card. Right answers and cards
- * with the same question are left out.
- */
-function wrongAnswers(card: Card, answers: readonly Side[], deck: Deck) {
-  const right = new Set([...answers, ...card.backTexts.map(sideOf)].map(meaningOf))
-  const isWrong = ({ shown }: { shown: Side }) => !right.has(meaningOf(shown))
+/** The card's own wrong choices or, if it has none, the answer of another card. */
+function wrongAnswers(card: Card, deck: Deck) {
+  const right = rightMeanings(card)
   const own = card.multiChoices.filter(text => text.trim()).map(text => ({ shown: sideOf(text) }))
-  if (own.length) return own.filter(isWrong)
-  const asked = meaningOf(frontOf(card))
+  if (own.length) return own.filter(({ shown }) => !right.includes(meaningOf(shown)))
   return borrowAnswers(card, deck)
-    .map(({ answer, from }) => ({ shown: answer, other: frontOf(from) }))
-    .filter(pair => isWrong(pair) && meaningOf(pair.other) !== asked)
     .slice(0, 1)
+    .map(({ answer, from }) => ({ shown: answer, other: frontOf(from) }))
 }

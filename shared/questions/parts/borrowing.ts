@@ -5,7 +5,15 @@ import { isPassage } from '../../learning/cards'
 import type { Card } from '../../records'
 import { SourceCode } from '../../records/codes'
 import type { Deck } from './question'
-import { isComplete, isShown, rightAnswers, type Side } from './sides'
+import {
+  frontOf,
+  isComplete,
+  isShown,
+  meaningOf,
+  rightAnswers,
+  rightMeanings,
+  type Side,
+} from './sides'
 
 /** An answer that is wrong for the question, since it belongs to another card. */
 export interface Borrowed {
@@ -17,19 +25,23 @@ export interface Borrowed {
 const similarCount = 7
 
 /**
- * Answers of other cards, newly drawn for each question, similar ones first. Answers to earlier questions
- * come last, since the learner knows that they can't be right again. The learner's own topics can be about
- * anything, so their cards only borrow from other topics what their own lacks.
+ * Answers of other cards that are wrong for this one, newly drawn for each question, similar ones first. Answers
+ * to earlier questions come last, since the learner knows that they can't be right again. The learner's own
+ * topics can be about anything, so their cards only borrow from other topics what their own lacks.
  */
 export function borrowAnswers(
   card: Card,
   { cards, lenders, random, waiting }: Deck,
   sidesOf = (card: Card) => card,
 ): Borrowed[] {
-  const borrowed = lenders(card)
-    .filter(other => other.id !== card.id && !isPassage(other) && isComplete(other))
+  const others = lenders(card).filter(other => !isPassage(other) && isComplete(other))
+  // The same question can have several cards, with an answer each.
+  const asks = (other: Card) => meaningOf(frontOf(sidesOf(other)))
+  const same = [card, ...others.filter(other => asks(other) === asks(card))]
+  const taken = new Set(same.flatMap(other => rightMeanings(sidesOf(other))))
+  const borrowed = others
     .map(from => ({ from, answer: rightAnswers(sidesOf(from))[0]! }))
-    .filter(({ answer }) => isShown(answer))
+    .filter(({ answer }) => isShown(answer) && !taken.has(meaningOf(answer)))
   const asked = new Set(cards.map(({ id }) => id))
   for (const { id } of waiting) asked.delete(id)
   const [right] = rightAnswers(sidesOf(card)) as [Side]
@@ -39,7 +51,9 @@ export function borrowAnswers(
     const isStrange = isOwn && from.parentId !== card.parentId
     return (isStrange ? 2 : 0) + (asked.has(from.id) ? 1 : 0)
   })
-  return [0, 1, 2, 3].flatMap(group => similarFirst(groups.get(group) ?? [], right, random))
+  return [0, 1, 2, 3]
+    .flatMap(group => similarFirst(groups.get(group) ?? [], right, random))
+    .filter(({ answer }) => !taken.has(meaningOf(answer)) && taken.add(meaningOf(answer)))
 }
 
 /**

@@ -98,6 +98,9 @@ export function rightAnswers(card: Card): Side[] {
   return withoutTwins(answers, new Set()).map(answer => ({ ...answer, hint: back.hint }))
 }
 
+/** Other answers that are right, such as the synonyms of a word. */
+export const otherAnswers = ({ code }: Card) => code.split(/\n| \/ /).filter(text => text.trim())
+
 function backTextOf({ backText, backTexts, childCards }: Card) {
   if (childCards.length) return childTexts(childCards)
   // A looked-up word has its other translations there.
@@ -133,6 +136,10 @@ export function withoutTwins<T extends Side>(sides: readonly T[], taken: Readonl
 
 /** Like `sideKey`, but ignores upper and lower case. */
 export const meaningOf = (side: Side) => sideKey(side).toLowerCase()
+
+/** What would be right for the card, too, so that it can't be a wrong choice. */
+export const rightMeanings = (card: Card) =>
+  [...rightAnswers(card), ...[...card.backTexts, ...otherAnswers(card)].map(sideOf)].map(meaningOf)
 
 /** Whether the side has text or an image. */
 export const isShown = ({ text, image }: Side) => text.trim() !== '' || image !== ''
