@@ -20,5 +20,5 @@ export const needsChoices = ({ multiChoices, type }: Card) =>
 /** The value of `frontSound` for text that is spoken by the device and shown only after the answer. */
 export const spokenText = 'spoken'
 
-/** Some content has "null" instead of an empty text. */
-export const faceText = (text: string) => (text.toLowerCase() === 'null' ? '' : text)
+/** Some content has "null" instead of an empty text. "Null" is a German word. */
+export const faceText = (text: string) => (text === 'null' ? '' : text)

@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { askCards } from '../../../src/games/asking/ask'
 import { card, deck, seeded } from '../../../src/games/testing/fixtures'
 import { type Card, CardProgress } from '../../records'
+import { SourceCode } from '../../records/codes'
 import { studyQuestion } from './flip'
 import { isPlayable, kindOf } from './kinds'
 import { differentPairs } from './matching'
@@ -98,8 +99,11 @@ test('a card that nobody lends wrong answers becomes a flip card that still coun
 test('only complete questions are asked', () => {
   expect(isPlayable(card(1))).toBe(true)
   expect(isPlayable(card(1, { frontText: '', frontImage: '/a.png' }))).toBe(true)
+  expect(isPlayable(card(1, { frontText: 'zero', backText: 'Null' }))).toBe(true)
+  expect(isPlayable(card(1, { backText: 'null', database: SourceCode.own }))).toBe(true)
   for (const more of [
     { backText: ' ' },
+    { backText: 'null' },
     { frontText: '' },
     { hasChild: 1 },
     { type: 13, frontText: '' },

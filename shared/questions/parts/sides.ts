@@ -59,12 +59,17 @@ export function sideOf(text: string): Side {
   return { text: faceText(rest.trim()), image: image.trim(), sound: '', hint: '', language: 0 }
 }
 
-export const frontOf = (card: Card): Side => ({
-  ...withPicture(card.frontText, card.frontImage),
-  sound: isSpoken(card) ? '' : card.frontSound,
-  hint: faceText(card.frontHint),
-  language: card.frontLanguage || LanguageId.english,
-})
+export const frontOf = (card: Card): Side =>
+  asWritten(card, card.frontText, {
+    ...withPicture(card.frontText, card.frontImage),
+    sound: isSpoken(card) ? '' : card.frontSound,
+    hint: faceText(card.frontHint),
+    language: card.frontLanguage || LanguageId.english,
+  })
+
+/** Learners write "null" on their own cards if they mean this word. */
+const asWritten = ({ database }: Card, text: string, side: Side) =>
+  database === SourceCode.own && isBlank(side) ? { ...side, text } : side
 
 /** Whether the text is read by speech synthesis instead of a recording. */
 const isSpoken = ({ frontSound }: Card) => frontSound === spokenText
@@ -80,12 +85,13 @@ export function askedSide(card: Card): Side {
 }
 
 export function backOf(card: Card): Side {
-  return {
-    ...withPicture(backTextOf(card), card.backImage),
+  const text = backTextOf(card)
+  return asWritten(card, text, {
+    ...withPicture(text, card.backImage),
     sound: card.backSound,
     hint: faceText(card.backHint),
     language: card.backLanguage || LanguageId.english,
-  }
+  })
 }
 
 /** The right answers; each of them is sufficient. */
