@@ -450,3 +450,13 @@ test('the dictionary names a word to screen readers only once it can be seen', a
   await expect(words).toHaveCount(1)
   await expect(words).toHaveAccessibleName(/Lima|Santiago|Quito/)
 })
+
+test('formulas on tiles are as large as words, however long their source is', async ({ page }) => {
+  await page.goto(`${address}?game=6&formulas`)
+  const formulas = page.locator('app-matching-question mjx-container')
+  await expect(formulas).toHaveCount(2)
+  const sizes = await formulas.evaluateAll(all =>
+    all.map(each => Number.parseFloat(getComputedStyle(each).fontSize)),
+  )
+  expect(Math.min(...sizes)).toBeGreaterThan(16)
+})

@@ -30,6 +30,13 @@ const letter =
   'Dear Tom, thank you for your letter. We arrived in Wales on Sunday, and it has rained ever since. ' +
   'On Monday we climbed Snowdon all the same. At the top we saw nothing but clouds, and a very wet sheep.<br>' +
   'Tomorrow we take the train to the coast: my sister wants to see the castle. Will you visit us in May? Anna'
+const formulas = [
+  ['Solutions', '$\\frac{-b\\pm\\sqrt{b^{2}-4ac}}{2a}$'],
+  ['Speed', '$v=\\frac{\\Delta{s}}{\\Delta{t}}$'],
+  ['Sphere', '$V=\\frac{4}{3}\\pi{r^{3}}$'],
+  ['Energy', '$E=\\frac{1}{2}mv^{2}$'],
+  ['Resistance', '$R=\\frac{U}{I}=\\frac{P}{I^{2}}$'],
+].map(([frontText = '', backText = '']) => ({ frontText, backText }))
 /** Cards for games that need special ones, by game type. */
 const decks: Record<number, Partial<Card>[]> = {
   [GameType.spelling]: [
@@ -76,7 +83,11 @@ const decks: Record<number, Partial<Card>[]> = {
 /** The game type, such as 17 for true or false. */
 const game = Number(options.get('game'))
 const cards = (
-  options.has('empty') ? [] : (decks[game] ?? [...capitals, ...(game ? more : [])])
+  options.has('empty')
+    ? []
+    : options.has('formulas')
+      ? formulas
+      : (decks[game] ?? [...capitals, ...(game ? more : [])])
 ).map((card, index) =>
   Card.create({
     id: String(index + 1),

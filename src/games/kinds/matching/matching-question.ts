@@ -1,6 +1,7 @@
 import { css, html, nothing, type PropertyValues } from 'lit'
 import { customElement, state } from 'lit/decorators.js'
 import { styleMap } from 'lit/directives/style-map.js'
+import { isMath } from '../../../../shared/basics/is-math'
 import { withoutTags } from '../../../../shared/basics/plain-text'
 import type { MatchingQuestion } from '../../../../shared/questions/kinds/matching'
 import { type Grid, play } from '../../../../shared/questions/kinds/matching-grid'
@@ -18,6 +19,22 @@ import { heardOf } from '../../parts/side'
 
 /** Tiles with a text of so many letters may need a high row. */
 const longTile = 60
+
+const formulas = /\$[^$]*\$|\\\((?:[^\\]|\\[^()])*\\\)/g
+
+/** The text without tags, and with formulas about as long as they are drawn. */
+const shownText = (text: string) =>
+  withoutTags(isMath(text) ? text.replace(formulas, drawnText) : text)
+
+/** Each command draws a sign or a line. The longer part of a fraction counts. */
+const drawnText = (formula: string) =>
+  formula
+    .replace(/[\^_]\{([^{}]*)\}/g, '$1')
+    .replace(/\\[dt]?frac\{([^{}]*)\}\{([^{}]*)\}/g, (_, top: string, bottom: string) =>
+      top.length > bottom.length ? top : bottom,
+    )
+    .replace(/\\[a-z]+/gi, '+')
+    .replace(/[\s$^_{}\\-]/g, '')
 
 const lookMs = 1500
 const wrongMs = 1000
@@ -81,7 +98,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
   protected override render() {
     const grid = play(this.question, this.response ?? [])
     const { tiles } = this.question
-    const isShort = tiles.every(({ side }) => side.text.length < longTile)
+    const isShort = tiles.every(({ side }) => shownText(side.text).length < longTile)
     return html`<div class="rest">
         <div>
           <div class="emblem"><div></div></div>
@@ -96,7 +113,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
 
   /** The length of the longest word, to choose a text size at which no word is broken. */
   private longestWord() {
-    const texts = this.question.tiles.map(({ side }) => withoutTags(side.text))
+    const texts = this.question.tiles.map(({ side }) => shownText(side.text))
     return Math.max(8, ...texts.flatMap(text => text.split(/[\s-]+/).map(word => word.length)))
   }
 
