@@ -357,6 +357,33 @@ test('nothing moves when the words are put into an order that needs more lines',
   expect(await places(page)).toEqual(before)
 })
 
+test('a finger drags a word to the line, but scrolls where the words are below the screen', async ({
+  page,
+}) => {
+  const words = page.locator('app-order-question .pool button')
+  const placed = page.locator('app-order-question .line button')
+  const scrolled = () => page.locator('main').evaluate(main => main.scrollTop)
+  const moveUp = async () => {
+    const { x, y } = (await words.first().boundingBox())!
+    const from = { x: x + 20, y: y + 20 }
+    await drag(page, [from, { ...from, y: y - 200 }])
+  }
+  await page.goto(`${address}?game=5`)
+  await moveUp()
+  await expect(placed).toHaveCount(1)
+  await placed.tap()
+  await expect(placed).toHaveCount(0)
+
+  await page.setViewportSize({ width: 320, height: 260 })
+  await waitOutDoubleTap(page)
+  await words.first().scrollIntoViewIfNeeded()
+  await page.locator('main').evaluate(main => main.scrollBy(0, -20))
+  const before = await scrolled()
+  await moveUp()
+  expect(await scrolled()).toBeGreaterThan(before)
+  await expect(placed).toHaveCount(0)
+})
+
 test('the feedback is raised and lowered with a swipe or its button', async ({ page }) => {
   await page.setViewportSize({ width: 320, height: 568 })
   await page.goto(`${address}?game=3`)

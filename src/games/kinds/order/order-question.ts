@@ -48,6 +48,17 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
     return this.response ?? []
   }
 
+  constructor() {
+    super()
+    this.addEventListener('touchmove', this.keepStill, { passive: false })
+  }
+
+  /** An upward movement scrolls where there is more to see. Elsewhere it takes a word to the line. */
+  private keepStill(event: TouchEvent) {
+    const isScroll = event.touches.length > 1 || event.composedPath().some(canScroll)
+    if (this.drag && !isScroll && event.cancelable) event.preventDefault()
+  }
+
   protected override render() {
     const { answered, placed, question } = this
     const { sentences, words } = question
@@ -261,7 +272,7 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
         border: 2px solid var(--color-line);
         border-radius: var(--radius-m);
         text-align: center;
-        touch-action: none;
+        touch-action: pan-y pinch-zoom;
         user-select: none;
       }
       .line button {
@@ -295,3 +306,8 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
 }
 
 const isFar = ({ startX, startY, x, y }: Drag) => Math.hypot(x - startX, y - startY) > shortestDrag
+
+const canScroll = (part: EventTarget) =>
+  part instanceof Element &&
+  part.scrollHeight > part.clientHeight &&
+  /auto|scroll/.test(getComputedStyle(part).overflowY)
