@@ -354,3 +354,40 @@ test('a picture is picked or pasted, made smaller, and nothing comes of closing 
   await page.keyboard.press('Escape')
   await expect.poll(size).toEqual([undefined, 1, 1])
 })
+
+test('the Enter that confirms a Japanese word in Safari sends nothing', async ({ page }) => {
+  await openKit(page)
+  await page.evaluate(async () => {
+    await import('/src/screens/talk/composer.ts' as string)
+    const [field, composer] = ['app-text-field', 'app-composer'].map(name => {
+      const element = Object.assign(document.createElement(name), { value: '日本' })
+      element.id = name
+      return element
+    })
+    const sent: string[] = []
+    field!.addEventListener('enter', () => sent.push('field'))
+    composer!.addEventListener('send', () => sent.push('composer'))
+    document.body.prepend(field!, composer!)
+    Object.assign(window, { sent })
+  })
+  const sent = () => page.evaluate(() => (window as unknown as { sent: string[] }).sent)
+  const fields = ['app-text-field', 'app-composer'].map(name =>
+    page.locator(`#${name}`).getByRole('textbox'),
+  )
+  for (const field of fields) {
+    await field.dispatchEvent('keydown', { key: 'Enter', keyCode: 229, composed: true })
+  }
+  expect(await sent()).toEqual([])
+  for (const field of fields) await field.press('Enter')
+  expect(await sent()).toEqual(['field', 'composer'])
+})
+
+test('clicks on the label lead into the field, also for pasting', async ({ context, page }) => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write'])
+  await openKit(page)
+  await page.evaluate(() => navigator.clipboard.writeText('ann@example.org'))
+  const field = page.locator('app-text-field[type=email]').first()
+  await field.locator('.label').dblclick()
+  await page.keyboard.press('Control+V')
+  await expect(field.getByRole('textbox')).toHaveValue('ann@example.org')
+})

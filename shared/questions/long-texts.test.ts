@@ -7,6 +7,7 @@ import { toPlain } from '../learning/own-cards'
 import { tidyName } from '../people/checks'
 import { Card } from '../records'
 import { dictate } from './kinds/dictation'
+import { isTypedRight } from './parts/typed'
 
 const many = 1_000_000
 const repeated = (text: string) => text.repeat(many / text.length)
@@ -25,6 +26,8 @@ test.each<[name: string, text: string, read: (text: string) => unknown, result?:
   ['signs without a letter', repeated('\u0301'), text => text.match(wordForm), null],
   ['a word of vowels', repeated('a'), text => plainForms(text)[0]],
   ['signs within a word', `a${repeated('!')}a`, text => dictate(text, '').answer],
+  ['typed hyphens', repeated('a-'), text => isTypedRight([text], text, 16), true],
+  ['typed blanks', repeated(' /'), text => isTypedRight([text], text, 16), true],
 ])('%s are read at once', (_, text, read, result = text) => {
   // A difference between such texts would take long to print.
   expect(read(text) === result).toBe(true)

@@ -6,6 +6,7 @@ import { pictureAddress } from '../../core/picture-address'
 import { displayName, userId } from '../../core/session'
 import { keyboard } from '../../device/keyboard'
 import { controls } from '../../widgets/controls/controls'
+import { isEnter } from '../../widgets/controls/enter-key'
 import { offeredEmoticons } from './emoticon-codes'
 import '../../widgets/controls/icon-button'
 import '../../widgets/people/portrait'
@@ -93,7 +94,7 @@ export class Composer extends LitElement {
 
   /** Shift+Enter always starts a new line, but phones don't have it. */
   private pressed(event: KeyboardEvent) {
-    if (event.key !== 'Enter' || this.long || event.shiftKey || event.isComposing) return
+    if (!isEnter(event) || this.long || event.shiftKey) return
     event.preventDefault()
     this.send()
   }

@@ -5,6 +5,7 @@ import { text } from '../../../shared/texts'
 import { controls } from './controls'
 import './icon-button'
 import { tell } from '../tell'
+import { isEnter } from './enter-key'
 
 /**
  * A text field; with `rows`, it has several lines and grows with its text. Fires `input` when `value`
@@ -104,7 +105,7 @@ export class TextField extends LitElement {
   }
 
   private pressed(event: KeyboardEvent) {
-    if (event.key !== 'Enter' || event.isComposing) return
+    if (!isEnter(event)) return
     // Otherwise the same key press would also activate the button that gets the focus when a dialog
     // closes.
     event.preventDefault()
@@ -130,6 +131,8 @@ export class TextField extends LitElement {
         gap: var(--space-1);
       }
       .label {
+        /* A double click would select it, and then nothing could be pasted into the field. */
+        user-select: none;
         color: var(--color-text-soft);
         font-size: var(--text-s);
         font-weight: var(--weight-medium);

@@ -3,6 +3,7 @@ import { customElement, property } from 'lit/decorators.js'
 import { text } from '../../../shared/texts'
 import { controls } from '../controls/controls'
 import { noteChange } from '../controls/double-tap'
+import { isEnter } from '../controls/enter-key'
 import '../controls/icon-button'
 import { tell } from '../tell'
 import { fitWords, longestWord } from './fit-words'
@@ -73,7 +74,7 @@ export class Header extends LitElement {
       .value=${this.words}
       @input=${(event: Event) => this.search((event.target as HTMLInputElement).value)}
       @keydown=${(event: KeyboardEvent) => {
-        if (event.key === 'Enter') (event.target as HTMLInputElement).blur()
+        if (isEnter(event)) (event.target as HTMLInputElement).blur()
       }}
     />`
   }
