@@ -8,8 +8,10 @@ import { startServer } from '../http/server'
 import { emptyDatabase } from '../testing/database'
 import { appId, Device } from '../testing/device'
 import { openStore } from './open-store'
+import type { Store } from './store'
 import { createTables } from './tables'
 import { indexOtherLetters, upgrade, upgrades } from './upgrades'
+import { Words } from './words'
 
 const lastMark = 4_000_000_000_000
 
@@ -102,6 +104,7 @@ test('published upgrades never change: new ones come last, and their checksums h
     2215431386,
     201503113,
     1430740408,
+    'indexVowelSigns',
   ])
 })
 
@@ -115,6 +118,35 @@ test('names that were stored with letters of their own are found without them', 
   await indexOtherLetters(store)
   const found = await store.all<{ word: string }>('SELECT word FROM SearchWord ORDER BY word')
   expect(found.map(({ word }) => word)).toEqual(['oster', 'smith', 'soren'])
+  await store.close()
+  data.remove()
+})
+
+async function runAgain(store: Store, number: number) {
+  await store.run('DELETE FROM Upgrade WHERE number >= ?', number)
+  await upgrade(store, upgrades.slice(0, number))
+}
+
+test('names and card sets that were stored without their vowels are found with them', async () => {
+  const data = await emptyDatabase()
+  const store = openStore(data.database)
+  await createTables(store)
+  const account = { account: 'kru', email: '', password: Buffer.from('') }
+  await store.put('Account', { ...account, id: 'ann', name: 'ครู Ann' })
+  await store.put('Topic', { id: '7', userId: '', mark: 1, name: 'हिन्दी', userName: 'Ann' })
+  for (const [kind, id, word] of [
+    ['account', 'ann', 'คร'],
+    ['set', '7', 'हनद'],
+  ]) {
+    await store.put('SearchWord', { kind, word, id })
+  }
+  await runAgain(store, 20)
+  const words = new Words(store)
+  const find = (kind: string, text: string) => words.find(kind, text, 10, 'true')
+  expect(await find('account', 'ครู')).toEqual(['ann'])
+  expect(await find('account', 'คร ann')).toEqual(['ann'])
+  expect(await find('account', 'ครี')).toEqual([])
+  expect(await find('set', 'हिन्दी')).toEqual(['7'])
   await store.close()
   data.remove()
 })
@@ -133,8 +165,7 @@ test('copies of card sets that nobody finds any more are deleted', async () => {
   for (const parentId of ['lost', 'found', 'own']) {
     await store.put('Card', { id: `in ${parentId}`, parentId, mark: 1 })
   }
-  await store.run('DELETE FROM Upgrade WHERE number = ?', 19)
-  await upgrade(store, upgrades.slice(0, 19))
+  await runAgain(store, 19)
   const ids = async (table: string) =>
     (await store.all<{ id: string }>(`SELECT id FROM ${table} ORDER BY id`)).map(({ id }) => id)
   expect(await ids('Topic')).toEqual(['deleted', 'found', 'own'])

@@ -298,6 +298,7 @@ export const upgrades: readonly Upgrade[] = [
   ['Card WHERE parentId', 'CardData WHERE id', 'ImportedSet WHERE topicId', 'Topic WHERE id']
     .map(rows => `DELETE FROM ${rows} IN (${lostCopies});`)
     .join('\n'),
+  indexVowelSigns,
 ]
 
 /** Nobody knows when the sessions were used before, so none seems to be old. */
@@ -328,6 +329,22 @@ export async function indexOtherLetters(store: Store) {
     'INSERT INTO SearchWord(kind, word, id) VALUES(?, ?, ?) ON CONFLICT DO NOTHING',
     found.map(({ kind, word, id }) => [kind, plainLetters(word), id]),
   )
+}
+
+/** Names in Thai, Hindi and others were stored without their vowels before. */
+async function indexVowelSigns(store: Store) {
+  const words = new Words(store)
+  const named = {
+    account: "SELECT id, coalesce(nullif(name, ''), account) AS name FROM Account",
+    set: `SELECT id, name, userName, description FROM Topic
+      WHERE id IN (SELECT id FROM SearchWord WHERE kind = 'set')`,
+  }
+  for (const [kind, sql] of Object.entries(named)) {
+    for (const { id, ...texts } of await store.all<{ id: string }>(sql)) {
+      const text = Object.values(texts).join(' ')
+      if (/\p{M}/u.test(plainLetters(text))) await words.save(kind, id, text)
+    }
+  }
 }
 
 /** Runs the upgrades that the database doesn't have yet. */

@@ -14,7 +14,7 @@ const last = '\u{10ffff}'
 
 /** The words of a text as people look for them: without capitals and accents, each once. */
 export const wordsOf = (text: string): string[] => [
-  ...new Set(plainLetters(text.slice(0, longest)).match(/[\p{L}\p{N}]+/gu)),
+  ...new Set(plainLetters(text.slice(0, longest)).match(/[\p{L}\p{M}\p{N}]+/gu)),
 ]
 
 /** Whether each asked word begins one of the words. */

@@ -6,10 +6,13 @@ const others: Readonly<Record<string, string>> = {
 export const otherLetters = Object.keys(others)
 const isOther = new RegExp(`[${otherLetters.join('')}]`, 'g')
 
+/** Signs on letters that people leave out: accents, and the vowels of Arabic and Hebrew, but not those of Thai or Hindi. */
+const accents = /(?=\p{M})[\p{Script=Inherited}\p{Script=Hebrew}]/gu
+
 /** The text in lower case and without accents, for searching. */
 export const plainLetters = (text: string) =>
   text
     .normalize('NFKD')
-    .replace(/\p{M}/gu, '')
+    .replace(accents, '')
     .toLowerCase()
     .replace(isOther, letter => others[letter]!)

@@ -37,3 +37,10 @@ export function lookOf({ avatar, courseId, id }: Known): TopicLook {
 }
 
 const usualColor = (id = '') => subjectColors[Number(id.slice(-6)) % subjectColors.length] ?? 'teal'
+
+/** A letter with the signs on it, or an emoji, which can have several parts. */
+const wholeSign = /^(?:\p{RI}{2}|.(?:\p{M}|\p{EMod}|[\u{e0020}-\u{e007f}]|\u200d.)*)/u
+
+/** Stands for the picture of a topic that has none. */
+export const firstLetter = (name: string) =>
+  wholeSign.exec(name.trim())?.[0].toLocaleUpperCase() ?? ''

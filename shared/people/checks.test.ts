@@ -4,6 +4,7 @@ import { isEmail, isPlainName, isUserName, tidyName } from './checks'
 test.each([
   ['a.b-c_d@mail.example.com', true],
   ['a+exam@mail.com', true],
+  ["o'brien@school.ie", true],
   ['a@b', false],
   ['a b@mail.com', false],
   ['@mail.com', false],

@@ -1,7 +1,7 @@
 const longestEmail = 254
 
 export const isEmail = (text: string) =>
-  text.length <= longestEmail && /^[a-zA-Z0-9_.+-]+@([a-zA-Z0-9-]+\.)+[a-zA-Z0-9]{2,}$/.test(text)
+  text.length <= longestEmail && /^[a-zA-Z0-9_.+'-]+@([a-zA-Z0-9-]+\.)+[a-zA-Z0-9]{2,}$/.test(text)
 
 export const isUserName = (text: string) => /^[a-zA-Z0-9_-]{4,30}$/.test(text)
 

@@ -5,16 +5,20 @@ import { preferredLanguage } from '../../device/platform'
 import { country } from './country'
 
 /**
- * The languages that the learner probably speaks, the most likely first. The region counts more than the
- * language, since many devices are set to English.
+ * The languages that the learner probably speaks, the most likely first. Many devices are set to English by people
+ * who speak another language, so their region counts more.
  */
 function likelyLanguages(tag = preferredLanguage()) {
   const device = localeOf(tag)
+  const [ofLanguage, ofRegion] = device?.language === 'en' ? [2, 1] : [1, 2]
   const rankOf = ({ languageCode }: { languageCode: string }) => {
     const { baseName, language, region } = localeOf(languageCode) ?? {}
     if (baseName === device?.baseName) return 0
-    if (region === device?.region) return 1
-    return language === device?.language ? 2 : 3
+    const ranks = [
+      language === device?.language ? ofLanguage : 3,
+      region === device?.region ? ofRegion : 3,
+    ]
+    return Math.min(...ranks)
   }
   // Reversed, since the more common one of two is further down: Español, not Català.
   const reversed = languages.filter(language => rankOf(language) < 3).reverse()

@@ -1,6 +1,6 @@
 import { css, html, LitElement, nothing, type PropertyValues } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
-import { lookOf } from '../../../shared/learning/topic-look'
+import { firstLetter, lookOf } from '../../../shared/learning/topic-look'
 import type { Topic } from '../../../shared/records'
 import { pictureAddress } from '../../core/picture-address'
 
@@ -87,8 +87,6 @@ export class TopicPicture extends LitElement {
     }
   `
 }
-
-const firstLetter = (name: string) => [...name.trim()][0]?.toLocaleUpperCase() ?? ''
 
 declare global {
   interface HTMLElementTagNameMap {
