@@ -5,12 +5,21 @@ export interface SpokenLine {
 
 const speakerLine = /^(Woman|Man): /
 
-/** The lines of a text that is read aloud. In conversations, each has a speaker, whose name isn't said. */
-export const linesOf = (text: string): SpokenLine[] =>
-  text
+/** Answers to choose from are no part of what the speaker says. */
+const answerLine = /^[A-E]\. /
+
+/**
+ * The lines of a text that is read aloud. A speaker, whose name isn't said, goes on until the next one
+ * begins.
+ */
+export function linesOf(text: string): SpokenLine[] {
+  let speaker: SpokenLine['speaker']
+  return text
     .split('\n')
     .filter(line => line.trim())
     .map(line => {
-      const speaker = speakerLine.exec(line)?.[1] as SpokenLine['speaker']
+      const next = speakerLine.exec(line)?.[1] as SpokenLine['speaker']
+      speaker = answerLine.test(line) ? undefined : (next ?? speaker)
       return { text: line.replace(speakerLine, ''), speaker }
     })
+}
