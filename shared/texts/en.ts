@@ -535,6 +535,7 @@ export const en = {
   selectAll: 'Select all',
   waitingSets: 'Waiting for approval',
   shareWithAll: 'Share with all learners',
+  tooLongToShare: 'This topic is too long to share. Please divide its cards among several topics.',
   sharedWithAll: 'Thank you! Others will find it once it is approved.',
   includePrivateCards: 'Include private cards',
   keyword: 'Keyword',

@@ -542,6 +542,8 @@ export const fr: Messages = {
   selectAll: 'Tout sélectionner',
   waitingSets: 'En attente d’approbation',
   shareWithAll: 'Partager avec tous',
+  tooLongToShare:
+    'Ce sujet est trop long pour être partagé. Répartissez ses cartes entre plusieurs sujets.',
   sharedWithAll: 'Merci ! Les autres le trouveront dès qu’il sera approuvé.',
   includePrivateCards: 'Inclure les cartes privées',
   keyword: 'Mot-clé',

@@ -534,6 +534,7 @@ export const vi: Messages = {
   selectAll: 'Chọn tất cả',
   waitingSets: 'Đang chờ duyệt',
   shareWithAll: 'Chia sẻ với mọi người học',
+  tooLongToShare: 'Chủ đề này quá dài để chia sẻ. Hãy chia các thẻ thành nhiều chủ đề.',
   sharedWithAll: 'Cảm ơn bạn! Mọi người sẽ tìm thấy sau khi được duyệt.',
   includePrivateCards: 'Bao gồm cả thẻ riêng tư',
   keyword: 'Từ khoá',

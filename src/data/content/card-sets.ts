@@ -2,8 +2,9 @@ import { AppConstants } from '../../../shared/basics/constants'
 import { EditionConfig } from '../../../shared/editions/config'
 import { unpackCard } from '../../../shared/learning/card-texts'
 import { importSourceName } from '../../../shared/learning/settings'
-import { type Card, Topic } from '../../../shared/records'
+import { Card, Topic } from '../../../shared/records'
 import { SourceCode, TopicStatus } from '../../../shared/records/codes'
+import { columnNames } from '../../../shared/records/row'
 import { partLength } from '../../../shared/wire/wire'
 import { appId } from '../../core/edition'
 import { fire } from '../../core/events'
@@ -116,6 +117,18 @@ export async function importCardSets(
   } finally {
     goTo()
   }
+}
+
+/** What everybody can import at once. In characters, with what each card has beside its texts. */
+const mostShared = { cards: 10_000, length: 3_500_000 }
+
+/** Whether others could read and import the topic as a whole. */
+export async function canBeShared({ id }: Topic): Promise<boolean> {
+  const columns = columnNames(Card)
+  const sql = `SELECT count(*) AS cards, sum(length(concat_ws('', ${columns}))) AS length
+    FROM Card WHERE parentId = ?`
+  const [row] = await learner().owner.databases.learner.query(sql, [id])
+  return Number(row!.cards) <= mostShared.cards && Number(row!.length) <= mostShared.length
 }
 
 /** Offers the learner's topic to all others. They can find it after an administrator has approved it. */

@@ -9,7 +9,7 @@ import { refusals } from '../../../shared/wire/refusals'
 import { mostIds, partLength } from '../../../shared/wire/wire'
 import type { Reply } from '../../remote'
 import { among, type Database } from '../../storage/store'
-import { codeOf, type Merging, type SyncedTableOptions } from '../sync/exchange'
+import { codeOf, largestPush, type Merging, type SyncedTableOptions } from '../sync/exchange'
 import { newestWins } from '../sync/newest-wins'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
@@ -108,27 +108,32 @@ export class OwnCardTable extends OwnTable<Card> {
       const left = new Map(sinceOf)
       let hasNews = false
       let most = mostIds
+      /** The cards to ask for at a time, if those of a single topic are too long together. */
+      let limit: number | undefined
       while (left.size) {
         const isNew = [...left.values()].includes(-1)
         const since = new Map([...left].slice(0, isNew ? Math.min(most, mostNew) : most))
-        const asked = { parentIds: [...since.keys()], since, limit: -1 }
+        const parentIds = [...since.keys()]
+        const asked = { parentIds, since, limit: limit ?? -1 }
         const reply = await this.owner.ask('getCardsOfParents', asked).catch(error => {
-          if (codeOf(error) !== refusals.impossible || since.size === 1) throw error
+          if (codeOf(error) !== refusals.impossible || limit === 1) throw error
         })
         if (!reply) {
           // Together, their cards are too long for the service.
-          most = Math.ceil(since.size / 2)
+          if (since.size > 1) most = Math.ceil(since.size / 2)
+          else limit = limit ? Math.ceil(limit / 4) : largestPush
           continue
         }
-        most = mostIds
         const { mark, result } = reply
         hasNews = (await this.exchange.take({ result: [...result.values()].flat() })) || hasNews
-        for (const id of since.keys()) {
+        for (const id of parentIds) {
           // With a mark, the reply has only the first part of very many cards.
-          const hasMore = mark !== undefined && (result.get(id)?.length ?? 0) >= partLength
-          if (hasMore) left.set(id, mark)
+          const isPart = (result.get(id)?.length ?? 0) >= (limit ?? partLength)
+          if (isPart && mark !== undefined) left.set(id, mark)
           else left.delete(id)
         }
+        const goesOn = limit !== undefined && left.has(parentIds[0]!)
+        if (!goesOn) [most, limit] = [mostIds, undefined]
       }
       return hasNews
     })

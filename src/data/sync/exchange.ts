@@ -237,8 +237,8 @@ export class Exchange<T extends Owned> {
   }
 
   /**
-   * Sends changes in one request. If the service rejects it, its records are sent one by one, so that a bad one
-   * doesn't block the others. With a `mark`, the service refuses records that another device has changed since.
+   * Sends changes in one request. If the service rejects it, they are sent in two, and so on, so that a bad one doesn't
+   * block the others. With a `mark`, the service refuses records that another device has changed since.
    * Returns whether nothing is left of the changes.
    */
   async pushPart(waiting: readonly WaitingChange[], mark?: number): Promise<boolean> {
@@ -258,7 +258,8 @@ export class Exchange<T extends Owned> {
         await options.push(here.owner, records, asking)
       } catch (error) {
         if (!isRefused(error)) throw error
-        for (const row of waiting) await this.pushPart([row], mark)
+        const half = Math.ceil(waiting.length / 2)
+        for (const part of inParts(waiting, half)) await this.pushPart(part, mark)
         return false
       }
     }

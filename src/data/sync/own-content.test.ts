@@ -3,8 +3,8 @@ import { openStore } from '../../../server/store/open-store'
 import { createTables } from '../../../server/store/tables'
 import { AppConstants } from '../../../shared/basics/constants'
 import { newOwnId } from '../../../shared/basics/own-ids'
-import { Card, Topic } from '../../../shared/records'
-import { SourceCode, TopicType } from '../../../shared/records/codes'
+import { Card, Permission, Topic } from '../../../shared/records'
+import { SetSource, SourceCode, TopicType } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { seeded } from '../../games/testing/fixtures'
 import { form, openDevice } from '../testing/device'
@@ -217,6 +217,12 @@ test('thousands of topics arrive on a new device, also with very many and very l
     })
   }
   await store.write(async () => tables.cards.save(long, await store.nextMark(userId)))
+  const inOne = many(10).map(id =>
+    Card.create({ userId, id, parentId: topics.at(-2)!.id, frontText }),
+  )
+  for (const card of inOne) {
+    await store.write(async () => tables.cards.save([card], await store.nextMark(userId)))
+  }
   await store.close()
 
   const tablet = await openDevice(address())
@@ -225,7 +231,45 @@ test('thousands of topics arrive on a new device, also with very many and very l
   await tablet.learner().synchronise()
   const { ownCards, ownTopics } = tablet.learner()
   expect(await ownTopics.load()).toHaveLength(topics.length)
-  expect(await ownCards.load()).toHaveLength(cards.length + long.length + 1)
+  expect(await ownCards.load()).toHaveLength(cards.length + long.length + inOne.length + 1)
+})
+
+test('the longest topic that can be shared is approved and imported whole', async () => {
+  const phone = await openDevice(address())
+  const [{ loadWaitingCards }, { currentUser }] = await Promise.all([
+    import('../content/waiting'),
+    import('../../core/session'),
+  ])
+  phone.goOnline(true)
+  await phone.signUp(form)
+  const store = openStore(database())
+  await store.write(async () => store.run("UPDATE Account SET permissions = '[1]'"))
+  await store.close()
+  const topic = await phone.createTopic('Clouds')
+  const { userId } = phone.learner().owner
+  const cards = many(10_000).map((id, orderIndex) =>
+    Card.create({ id, userId, orderIndex, parentId: topic.id, frontText: 'a'.repeat(200) }),
+  )
+  await phone.learner().ownCards.save(...cards)
+  expect(await phone.canBeShared(topic)).toBe(true)
+  await phone.shareOwnTopic(topic)
+  await phone.learner().synchronise()
+  currentUser().permission = Permission.create({ codes: [1] })
+  const [waiting] = await phone.loadWaitingSets()
+  expect(await loadWaitingCards(waiting!)).toHaveLength(cards.length)
+  expect(await phone.approveSet(waiting!)).toBe(true)
+  await phone.addCard(topic, Card.create())
+  expect(await phone.canBeShared(topic)).toBe(false)
+
+  const tablet = await openDevice(address())
+  tablet.goOnline(true)
+  await tablet.signUp({ ...form, account: 'another' })
+  const source = SetSource.here
+  const [set] = await tablet.findCardSets({ words: 'clouds', source, byAccount: false })
+  await tablet.importCardSet(set!, source, 'clouds')
+  await tablet.learner().synchronise()
+  await tablet.rest()
+  expect(await tablet.learner().ownCards.load()).toHaveLength(cards.length)
 })
 
 const many = (length: number) => Array.from({ length }, newOwnId)

@@ -293,17 +293,16 @@ async function openGames() {
 }
 
 async function openOwnTopics() {
-  const [ownTopics, { importCardSet, shareOwnTopic }, { learner }] = await Promise.all([
+  const [ownTopics, cardSets, { learner }] = await Promise.all([
     import('../content/own-topics'),
     import('../content/card-sets'),
     import('../learner/learner'),
   ])
   return {
     ...ownTopics,
+    ...cardSets,
     createTopic: (name: string) => ownTopics.createOwnTopic(name, AppConstants.myDataRootId),
     addCard: ownTopics.addOwnCard,
-    importCardSet,
-    shareOwnTopic,
     async deleteCards({ id }: TopicRecord) {
       await ownTopics.deleteOwnCards(await learner().ownCards.load('parentId = ?', [id]))
     },

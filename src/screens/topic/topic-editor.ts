@@ -12,7 +12,7 @@ import type { Id } from '../../../shared/records/fields'
 import { text } from '../../../shared/texts'
 import { isLoggedIn } from '../../core/session'
 import { attempt, ui, withLoading } from '../../core/ui'
-import { shareOwnTopic } from '../../data/content/card-sets'
+import { canBeShared, shareOwnTopic } from '../../data/content/card-sets'
 import {
   addOwnCard,
   changeOwnTopic,
@@ -141,6 +141,7 @@ export class TopicEditor {
 
   private async share() {
     await attempt(async () => {
+      if (!(await canBeShared(this.topic))) return ui.toast(text('tooLongToShare'))
       await shareOwnTopic(this.topic)
       this.topic.status = TopicStatus.waiting
       ui.toast(text('sharedWithAll'))
