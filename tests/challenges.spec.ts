@@ -82,6 +82,26 @@ test('two learners play the same questions, and the line to one of them is cut f
   line.close()
 })
 
+test('a new challenge that a call has interrupted reaches nobody', async ({ page }) => {
+  await signUp(page, 'called-ann')
+  const rob = await newDevice('called-rob')
+  await button(page, 'Challenge').tap()
+  await page.locator('app-person', { hasText: 'called-rob' }).tap()
+  await button(page, 'Play · called-rob').tap()
+  await play(page, 1, 1)
+  await expect(heading(page, '2/10')).toBeVisible()
+  const told = toast(page, 'You were away for too long')
+  await page.evaluate(() => {
+    const { now } = Date
+    Date.now = () => now() + 300_000
+  })
+  await told
+  await expect(heading(page, 'Challenge')).toBeVisible()
+  await expect(page.getByText('Your challenge is still running')).toBeHidden()
+  const asked = { userId: rob.userId, appId, before: -1 }
+  expect(await rob.call('getMyBeChallengeCoupleInfos', asked)).toEqual([])
+})
+
 test('a challenge that was rejected on another device is not won on this one', async ({ page }) => {
   const [host, other] = [await newDevice('gone-ann'), await newDevice('gone-rob')]
   const quiz = {
@@ -182,7 +202,8 @@ test('the clock waits for the screen and its formulas, and a challenge can be le
   await page.waitForTimeout(5000)
   expect(await button(page, 'yes').isEnabled()).toBe(true)
   await button(page, 'yes').tap()
-  await expect(page.getByText('Points for speed')).toBeVisible()
+  // The words could be read all this time.
+  await expect(page.getByText(/Points for speed \+[12]/)).toBeVisible()
   await expect(heading(page, '2/2')).toBeVisible()
 
   await context.route('**/challenge-activity-*', route => route.fulfill({ status: 404 }))

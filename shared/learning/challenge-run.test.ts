@@ -3,6 +3,7 @@ import {
   answerQuiz,
   type ChallengeRun,
   couplesOf,
+  isLeft,
   isPlayed,
   proceed,
   scoresOf,
@@ -52,6 +53,16 @@ test('the time goes on while the app is closed', () => {
   expect(shownQuiz(later, at(26))).toEqual({ index: 2, isOpen: true })
   expect(isPlayed(proceed(later, at(60)))).toBe(true)
   expect(proceed(run({ timePerQuestion: -1 }), at(1e6)).turns).toEqual([])
+})
+
+test('a new challenge whose time went on for several questions was left', () => {
+  const answered = answerQuiz(run(), { right: true, index: 0 }, at(4))
+  // The second question ends after 25 seconds, the third after 46.
+  const asked = [at(24), at(30), at(60)]
+  expect(asked.map(now => isLeft(answered, now, true))).toEqual([false, false, true])
+  const last = proceed(answered, at(30))
+  expect([isLeft(last, at(50), true), isLeft(last, at(50))]).toEqual([false, true])
+  expect(isLeft(received({}), at(300), true)).toBe(false)
 })
 
 test('a clock that was set back gives no more than the whole time', () => {

@@ -64,6 +64,16 @@ export function proceed(run: ChallengeRun, now: number): ChallengeRun {
   return next
 }
 
+/**
+ * Whether the learner has left a new challenge: the time of several questions ran out at once, or that of the last one
+ * while nobody was playing. Its opponents must not hear of it.
+ */
+export function isLeft(run: ChallengeRun, now: number, isPlaying = false): boolean {
+  if (run.received || isPlayed(run)) return false
+  const next = proceed(run, now)
+  return next.turns.length > run.turns.length + 1 || (!isPlaying && isPlayed(next))
+}
+
 const closed = (run: ChallengeRun, answer: ChallengeAnswer | null, time: number): ChallengeRun => ({
   ...run,
   turns: [...run.turns, answer],

@@ -379,6 +379,7 @@ export const en = {
   loseChallengeWarning: 'If you quit, you lose this challenge',
   noOpponentFound: 'No Opponent found',
   opponentsUnreachable: 'Opponents can’t be looked for right now',
+  challengeLeft: 'You were away for too long. This challenge wasn’t sent to anybody',
   challengeGone: 'This challenge no longer exists',
   copied: 'Copied',
   opponent: 'Opponent',

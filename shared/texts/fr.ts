@@ -384,6 +384,7 @@ export const fr: Messages = {
   loseChallengeWarning: 'Si vous quittez, vous perdez ce défi',
   noOpponentFound: 'Aucun adversaire trouvé',
   opponentsUnreachable: 'Impossible de chercher des adversaires pour le moment',
+  challengeLeft: 'Vous êtes parti trop longtemps. Ce défi n’a été envoyé à personne',
   challengeGone: 'Ce défi n’existe plus',
   copied: 'Copié',
   opponent: 'Adversaire',

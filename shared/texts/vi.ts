@@ -379,6 +379,7 @@ export const vi: Messages = {
   loseChallengeWarning: 'Nếu bạn thoát, bạn sẽ thua lượt thách đấu này',
   noOpponentFound: 'Không tìm thấy đối thủ',
   opponentsUnreachable: 'Hiện không thể tìm đối thủ',
+  challengeLeft: 'Bạn đã rời đi quá lâu. Thách đấu này chưa được gửi cho ai',
   challengeGone: 'Thách đấu này không còn nữa',
   copied: 'Đã sao chép',
   opponent: 'Đối thủ',

@@ -1,7 +1,9 @@
 import { parseJson } from '../../shared/records/json'
-import { perPerson, userId } from '../core/session'
+import { onSession, perPerson, session, userId } from '../core/session'
 import { keepDraft, keptDraft } from '../data/people/unsent'
-import type { TextForm } from '../widgets/dialogs/text-form'
+import { Turns } from '../data/sync/turns'
+import { type Field, TextForm } from '../widgets/dialogs/text-form'
+import { fill } from '../widgets/tell'
 
 export interface Form {
   /** What was typed. */
@@ -10,29 +12,85 @@ export interface Form {
   keep?: (draft?: unknown) => void
 }
 
-const forms = perPerson(() => new Map<string, Promise<Form>>())
+/** What the next person reads was written before. */
+const turns = new Turns()
+
+/** The forms into which a person has typed, first perhaps as a guest and then with an account. */
+class Forms {
+  private readonly known = new Map<string, Promise<Form>>()
+  /** Under whose id the texts are stored. */
+  private author = userId()
+
+  constructor() {
+    const { person } = session()
+    const here = new AbortController()
+    const follow = () => {
+      if (session().person === person) this.moveTo(userId())
+      else here.abort()
+    }
+    onSession(follow, here.signal)
+  }
+
+  get<F extends Form>(name: string, make: () => F): Promise<F> {
+    const form = this.known.get(name) ?? this.recall(name, make())
+    this.known.set(name, form)
+    return form as Promise<F>
+  }
+
+  drop(name: string) {
+    this.known.delete(name)
+    this.store(name, '')
+  }
+
+  private async recall(name: string, form: Form) {
+    const { author } = this
+    const typed = await turns.take(() => keptDraft(author, name)).catch(console.warn)
+    if (typed) form.draft = parseJson(typed) ?? form.draft
+    form.keep = draft => this.store(name, draft ? JSON.stringify(draft) : '')
+    return form
+  }
+
+  private store(name: string, content: string) {
+    const { author } = this
+    turns.take(() => keepDraft(author, name, content)).catch(console.warn)
+  }
+
+  /** After a log-out, the next guest would find what stayed with this one. */
+  private moveTo(author: string) {
+    const before = this.author
+    if (author === before) return
+    this.author = author
+    const move = async (name: string) => {
+      const content = await keptDraft(before, name)
+      if (!content) return
+      await keepDraft(author, name, content)
+      await keepDraft(before, name, '')
+    }
+    for (const name of this.known.keys()) {
+      turns.take(() => move(name)).catch(console.warn)
+    }
+  }
+}
+
+const forms = perPerson(() => new Forms())
 
 /**
  * Returns the form of this name with what the learner has typed into it, even if the app was closed
- * meanwhile. It is kept until `dropForm`.
+ * meanwhile. It is kept until `dropForm`, so its other texts have to be set each time.
  */
-export function keptForm<F extends Form>(name: string, make: () => F): Promise<F> {
-  const known = forms()
-  const form = known.get(name) ?? recall(name, make())
-  known.set(name, form)
-  return form as Promise<F>
-}
-
-async function recall(name: string, form: Form) {
-  const typed = await keptDraft(userId(), name).catch(console.warn)
-  if (typed) form.draft = parseJson(typed) ?? form.draft
-  form.keep = draft => store(name, draft ? JSON.stringify(draft) : '')
-  return form
-}
+export const keptForm = <F extends Form>(name: string, make: () => F): Promise<F> =>
+  forms().get(name, make)
 
 /** Opens a form whose texts are kept until they are saved. */
-export async function openKept(name: string, make: () => TextForm, save: TextForm['save']) {
-  const form = await keptForm(name, make)
+export async function openKept(
+  name: string,
+  look: Pick<TextForm, 'fields' | 'heading'> & Partial<Pick<TextForm, 'action'>>,
+  save: TextForm['save'],
+) {
+  const form = await keptForm(name, () => new TextForm())
+  const again = ({ startsAnew }: Field, position: number) =>
+    startsAnew ? undefined : form.draft[position]
+  fill(form, form.isShowing ? look : { ...look, draft: look.fields.map(again) })
   form.save = async (...texts) => {
     const isSaved = await save(...texts)
     if (isSaved) dropForm(name)
@@ -42,10 +100,4 @@ export async function openKept(name: string, make: () => TextForm, save: TextFor
 }
 
 /** Called when the learner has saved what was typed, or doesn't want it. */
-export function dropForm(name: string) {
-  forms().delete(name)
-  store(name, '')
-}
-
-const store = (name: string, content: string) =>
-  void keepDraft(userId(), name, content).catch(console.warn)
+export const dropForm = (name: string) => forms().drop(name)

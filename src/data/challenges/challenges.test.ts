@@ -62,6 +62,9 @@ test('a new challenge that was left ends with its time, and nobody hears of it',
   const run = left('left', { quizzes, recorded: undefined, surrendered: undefined })
   await keepRun(run)
   await keepRun({ ...run, id: 'still open', since: Date.now() })
+  // A question may take more time than one, but nobody plays three in one moment.
+  const called = { quizzes: [...quizzes, ...quizzes, ...quizzes, ...quizzes], turns: [null] }
+  await keepRun({ ...run, ...called, id: 'interrupted', since: Date.now() - 50_000 })
   await keepRun({ ...run, id: 'played', turns: [null], recorded: true })
   await sendPlayed()
   expect((await keptRuns()).map(({ id }) => id).sort()).toEqual(['played', 'still open'])

@@ -6,6 +6,7 @@ import {
   type ChallengeRun,
   couplesOf,
   gameOf,
+  isLeft,
   isPlayed,
   ownAnswers,
   proceed,
@@ -295,12 +296,11 @@ async function sendAll() {
   const now = Date.now()
   const kept = await keptRuns()
   // Whoever closed the app during a new challenge can go on within its time. After that, nobody hears of it.
-  const isLeft = (run: ChallengeRun) =>
-    !run.received && !isPlayed(run) && isPlayed(proceed(run, now))
-  for (const run of kept.filter(isLeft)) await dropUnchanged(run)
+  const left = kept.filter(run => isLeft(run, now))
+  for (const run of left) await dropUnchanged(run)
   // One from somebody else may have run out of time, too; they wait for the result.
   const played = kept
-    .filter(run => !isLeft(run))
+    .filter(run => !left.includes(run))
     .map(run => proceed(run, now))
     .filter(isPlayed)
   const stored = new Map<number, readonly ChallengeCoupleInfo[]>()

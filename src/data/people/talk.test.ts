@@ -162,6 +162,39 @@ test('what can never be taken holds up nothing else', async () => {
   expect(later.entries.items).toEqual([])
 })
 
+test('what is deleted before it was sent arrives nowhere, also if only the reply was lost', async () => {
+  const parentId = '4600000000000209'
+  const there = async () =>
+    (await bob.call('getDiscussions', { time: 0, limit: 10, parentId })).map(each => each.content)
+  const talk = talkAbout({ parentId, type: TalkType.card })
+  await talk.entries.loadMore()
+  const shown = (content: string) => talk.entries.items.find(each => each.content === content)!
+
+  // While an earlier one is being sent.
+  let letGo = () => {}
+  blocked = { method: 'insert', until: new Promise(resolve => (letGo = resolve)) }
+  const sent = [talk.write('one'), talk.write('two'), talk.write('three')]
+  await talk.remove(shown('two'))
+  await talk.remove(shown('one'))
+  letGo()
+  blocked = undefined
+  await Promise.all(sent)
+  await vi.waitFor(async () => expect(await there()).toEqual(['three']), patience)
+  await vi.waitFor(() => expect(talk.entries.items).toMatchObject([{ content: 'three' }]))
+
+  // The service has it, but the learner can't know, and is offline when deleting it.
+  answersLost = 2
+  await expect(talk.write('four')).rejects.toMatchObject({ problem: 'network' })
+  expect(await there()).toEqual(['four', 'three'])
+  connectionLost = true
+  await talk.remove(shown('four'))
+  beginSession(user())
+  connectionLost = false
+  await sendUnsent()
+  await vi.waitFor(async () => expect(await there()).toEqual(['three']), patience)
+  expect(await databases().learner.store(KeptText).load("id LIKE 'letter%'")).toEqual([])
+})
+
 test('a message that is sent late is announced too', async () => {
   const { userId } = ann
   const names = { userName: 'Ann', otherName: 'Bob' }
@@ -243,6 +276,11 @@ test("the learner's own posts are among all posts, and not in the discussion of 
     talkAbout({ parentId: appId, type: TalkType.post, postsOf }),
   )
   await writeAsBob(appId, 'From Bob', TalkType.post)
+  all!.draft = 'From Ann'
+  await own!.recallDraft()
+  expect(own!.draft).toBe('From Ann')
+  own!.draft = ''
+  expect(all!.draft).toBe('')
   await own!.write('From Ann')
   await all!.entries.reload()
   const texts = all!.entries.items.map(({ content }) => content)

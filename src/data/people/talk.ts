@@ -7,6 +7,7 @@ import { ownAppId } from '../../core/edition'
 import { displayName, perSession, session, userId } from '../../core/session'
 import { ask, CallFailure, type Reply } from '../../remote'
 import { listen } from '../../remote/live'
+import { askMemory } from '../../remote/memory'
 import { learner } from '../learner/learner'
 import { askToNotify } from '../learner/reminders'
 import { Listing } from '../sync/listing'
@@ -42,6 +43,9 @@ export interface Subject {
 const pageSize = 10
 
 const talks = perSession(() => new Map<string, Talk>())
+
+/** The typed texts by what they are about. All posts and the learner's own have one field. */
+const drafts = perSession(() => new Map<string, string>())
 
 /** Returns the discussion of a subject. The same object is returned each time, so that the draft is kept. */
 export function talkAbout(subject: Subject): Talk {
@@ -93,11 +97,13 @@ export class Talk {
   private inserting: Promise<unknown> = Promise.resolve()
   /** Entries that still have to be sent. Refused ones aren't included. */
   private readonly unsent = new Map<Id, Discussion>()
+  /** Entries that were deleted while they were unsent. The service may have them, if only its reply was lost. */
+  private readonly withdrawn = new Map<Id, Discussion>()
   private readonly author = userId()
   private readonly person = session().person
   private readonly signal = session().signal
   private readonly retry = retry()
-  private typed?: string
+  private readonly drafts = drafts()
 
   constructor(readonly subject: Subject) {}
 
@@ -108,11 +114,11 @@ export class Talk {
 
   /** The text that the learner has typed but not sent. */
   get draft() {
-    return this.typed ?? ''
+    return this.drafts.get(this.about) ?? ''
   }
 
   set draft(text) {
-    this.typed = text
+    this.drafts.set(this.about, text)
     keepDraft(this.author, this.about, text).catch(console.warn)
   }
 
@@ -133,7 +139,7 @@ export class Talk {
   /** Restores the text that was typed before the app was closed. */
   async recallDraft() {
     const kept = await keptDraft(this.author, this.about)
-    this.typed ??= kept
+    if (!this.drafts.has(this.about)) this.drafts.set(this.about, kept)
   }
 
   private ask(time: number): Promise<Reply<readonly Discussion[]>> {
@@ -220,7 +226,6 @@ export class Talk {
     return this.send(entry)
   }
 
-  /** A retry uses the same request id, so the service never stores an entry twice. */
   send({ state, ...entry }: TalkEntry): Promise<void> {
     const kept = this.keep(entry)
     this.resume({ entry })
@@ -232,16 +237,18 @@ export class Talk {
   }
 
   /** Shows an entry that isn't at the service, and plans to send it unless it was refused. */
-  resume({ entry, isRefused }: Omit<UnsentEntry, 'subject'>) {
+  resume({ entry, isRefused, isWithdrawn }: Omit<UnsentEntry, 'subject'>) {
+    if (isWithdrawn) return void this.withdrawn.set(entry.id!, entry)
     if (!isRefused) this.unsent.set(entry.id!, entry)
     this.entries.put({ ...entry, state: isRefused ? 'failed' : 'sending' })
   }
 
-  private keep(entry: Discussion, isRefused = false) {
-    return keepUnsent({ subject: this.subject, entry, isRefused }).catch(console.warn)
+  private keep(entry: Discussion, as: Pick<UnsentEntry, 'isRefused' | 'isWithdrawn'> = {}) {
+    return keepUnsent({ subject: this.subject, entry, ...as }).catch(console.warn)
   }
 
   async sendUnsent(): Promise<void> {
+    await this.withdraw()
     const last = this.unsentInOrder.at(-1)
     if (last) await this.doNext(() => this.sendUpTo(last)).catch(console.warn)
   }
@@ -257,19 +264,22 @@ export class Talk {
   private async sendUpTo(last: Discussion) {
     for (const entry of this.unsentInOrder) {
       if (this.signal.aborted || !this.unsent.has(last.id!)) return
+      if (!this.unsent.has(entry.id!)) continue
       try {
         await this.deliver(entry)
       } catch (error) {
         console.warn('An entry was not sent:', error)
-        this.entries.put({ ...entry, state: 'failed' })
+        const isWithdrawn = !this.unsent.has(entry.id!)
+        if (!isWithdrawn) this.entries.put({ ...entry, state: 'failed' })
         // After a log-out, the service refuses because another learner asks.
         const isRefused = isFinal(error) && !this.signal.aborted
         if (isRefused) {
-          this.unsent.delete(entry.id!)
-          await this.keep(entry, true)
+          if (this.unsent.delete(entry.id!)) await this.keep(entry, { isRefused })
         } else this.retry.planAfterFailure()
         if (entry !== last && isRefused) continue
-        if (entry !== last) this.entries.put({ ...last, state: 'failed' })
+        if (entry !== last && this.unsent.has(last.id!)) {
+          this.entries.put({ ...last, state: 'failed' })
+        }
         throw error
       }
     }
@@ -280,13 +290,12 @@ export class Talk {
     entries.put({ ...entry, state: 'sending' })
     const picture = imageOf(entry)
     if (picture) await learner().uploads.send(picture)
-    const discussion = { ...entry, id: undefined }
-    const inserted = ask('insert', { discussion }, { request: entry.id })
+    const inserted = insert(entry)
     this.inserting = inserted.catch(() => {})
     const { result: id, mark } = await inserted
-    this.unsent.delete(entry.id!)
-    dropUnsent(entry).catch(console.warn)
     this.retry.startAnew()
+    if (!this.unsent.delete(entry.id!)) return
+    dropUnsent(entry).catch(console.warn)
     const newest = entries.items.find(other => !other.state)?.createdTime ?? 0
     entries.put({ ...entry, id, createdTime: mark ?? newest + 1 }, entry.id)
     // A repeated response has no time, so the entry is reloaded.
@@ -327,15 +336,46 @@ export class Talk {
     }))
   }
 
-  /** Entries that were never sent are only removed locally. */
   async remove(entry: TalkEntry) {
-    if (entry.state) {
-      this.unsent.delete(entry.id!)
-      await dropUnsent(entry)
-      return this.entries.remove(entry.id)
-    }
+    if (entry.state) return this.removeUnsent(entry)
     await ask('deleteDiscussion', { id: entry.id! })
     this.entries.remove(entry.id)
+    this.tellAbove()
+    recountComments(entry.parentId!)
+  }
+
+  private async removeUnsent({ state, ...entry }: TalkEntry) {
+    this.entries.remove(entry.id)
+    // The service doesn't have what it has refused.
+    if (!this.unsent.delete(entry.id!)) return dropUnsent(entry)
+    this.withdrawn.set(entry.id!, entry)
+    // Earlier versions of the app would send it if it weren't refused.
+    await this.keep(entry, { isRefused: true, isWithdrawn: true })
+    void this.withdraw()
+  }
+
+  /** Deletes at the service what was withdrawn here, once no request with it is running any more. */
+  private withdraw(): Promise<void> {
+    if (!this.withdrawn.size) return Promise.resolve()
+    return this.doNext(async () => {
+      for (const entry of this.withdrawn.values()) {
+        if (this.signal.aborted) return
+        const memory = await askMemory([entry.id!])
+        if (!memory?.missing.length) await this.removeSent(entry)
+        this.withdrawn.delete(entry.id!)
+        await dropUnsent(entry)
+      }
+    }).catch(error => {
+      console.warn('A deleted entry may still be there:', error)
+      this.retry.planAfterFailure()
+    })
+  }
+
+  private async removeSent(entry: Discussion) {
+    // The repeated request only returns the id.
+    const { result: id } = await insert(entry)
+    await ask('deleteDiscussion', { id: id! })
+    this.entries.remove(id)
     this.tellAbove()
     recountComments(entry.parentId!)
   }
@@ -354,6 +394,10 @@ export class Talk {
     }
   }
 }
+
+/** A repeated request has the same id, so the service never stores an entry twice. */
+const insert = (entry: Discussion) =>
+  ask('insert', { discussion: { ...entry, id: undefined } }, { request: entry.id })
 
 /** Whether the service will never accept the request. */
 const isFinal = (error: unknown) =>

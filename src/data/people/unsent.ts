@@ -12,6 +12,8 @@ export interface UnsentEntry {
   readonly entry: Discussion
   /** The service will never accept it, so it is only kept for the learner. */
   readonly isRefused?: boolean
+  /** The learner has deleted it, but the service may have it. */
+  readonly isWithdrawn?: boolean
 }
 
 const kept = () => databases().learner.store(KeptText)

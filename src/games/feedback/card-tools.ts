@@ -48,6 +48,7 @@ export async function writeNote(card: Card, coming: string | Promise<string>) {
   if (!part) return loadNote(card)
   const name = `note ${card.id}`
   const dialog = await part.keptForm(name, () => new part.NoteDialog())
+  dialog.heading = text('note')
   const show = (saved: string) => {
     dialog.saved = saved
   }

@@ -1,4 +1,9 @@
-import { type ChallengeRun, isPlayed, proceed } from '../../../shared/learning/challenge-run'
+import {
+  type ChallengeRun,
+  isLeft,
+  isPlayed,
+  proceed,
+} from '../../../shared/learning/challenge-run'
 import { readQuiz } from '../../../shared/questions/quizzes'
 import type { ChallengeCoupleInfo, Profile } from '../../../shared/records'
 import { text } from '../../../shared/texts'
@@ -88,5 +93,8 @@ export function play(run: ChallengeRun) {
 }
 
 /** The unfinished challenge, if the learner left one or closed the app during it. */
-export const findRunning = async () =>
-  (await keptRuns()).find(run => !isPlayed(proceed(run, Date.now())))
+export async function findRunning() {
+  const kept = await keptRuns()
+  const now = Date.now()
+  return kept.find(run => !isPlayed(proceed(run, now)) && !isLeft(run, now))
+}

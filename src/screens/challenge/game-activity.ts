@@ -3,6 +3,7 @@ import {
   type ChallengeRun,
   couplesOf,
   gameOf,
+  isLeft,
   isPlayed,
   proceed,
   scoresOf,
@@ -94,6 +95,9 @@ export class ChallengeGameActivity extends Activity<'challengeGame'> {
 
   private tick() {
     const { now } = this
+    // Some browsers go on while the learner takes a call, others stop the page. In both, the time has passed afterwards.
+    if (document.hidden && !this.run.received) return
+    if (isLeft(this.run, now, true)) return this.giveUp()
     const run = proceed(this.run, now)
     if (run !== this.run) this.change(run)
     if (isPlayed(run) && now >= run.since) void this.end()
@@ -152,10 +156,10 @@ export class ChallengeGameActivity extends Activity<'challengeGame'> {
     const question = this.questions[index]!
     const verdict = kindOf(question).judge(question, response)
     if (!verdict) return
-    this.change(
-      answerQuiz(run, { right: verdict.right, ...writeResponse(question, response) }, now),
-    )
-    this.goOn()
+    // Whoever answers before the question is drawn has had the time since it was shown.
+    this.stoppedAt = undefined
+    const answer = { right: verdict.right, ...writeResponse(question, response) }
+    this.change(answerQuiz(run, answer, Date.now()))
     this.tick()
   }
 
@@ -175,10 +179,24 @@ export class ChallengeGameActivity extends Activity<'challengeGame'> {
       this.run = { ...this.run, surrendered: true }
       return this.end()
     }
-    this.isEnding = true
-    await attempt(() => dropRun(this.run))
+    await this.drop()
     this.leave = () => super.onBack()
     this.leave()
+  }
+
+  private async giveUp() {
+    clearInterval(this.timer)
+    await this.drop()
+    if (this.signal.aborted) return
+    dialogStack.closeAll()
+    ui.toast(text('challengeLeft'))
+    this.leave = () => goTo({ name: 'challenge' })
+    this.leave()
+  }
+
+  private async drop() {
+    this.isEnding = true
+    await attempt(() => dropRun(this.run))
   }
 
   /** Saves the result on the device first. It is sent to the service when possible. */

@@ -8,14 +8,13 @@ import { describeDevice, isPhoneApp, platform } from '../../device/platform'
 import { preferences } from '../../device/preferences'
 import { openKept } from '../../frame/kept-form'
 import { call } from '../../remote'
-import { TextForm } from '../../widgets/dialogs/text-form'
-import { fill } from '../../widgets/tell'
 
-/** The address for a reply, filled in if the account has one. */
+/** The address for a reply: that of the account if it has one. */
 export const emailField = () => ({
   label: text('email'),
   type: 'email' as const,
   value: currentUser().email,
+  startsAnew: Boolean(currentUser().email),
   missing: text('emailInvalid'),
   check: (typed: string) => (isEmail(typed) ? undefined : text('emailInvalid')),
 })
@@ -29,16 +28,15 @@ export async function send(work: () => Promise<unknown>) {
 
 /** Opens the form to send feedback to the makers of the app. */
 export const giveFeedback = () =>
-  openKept('feedback', newForm, (message = '', email = '') =>
+  openKept('feedback', newForm(), (message = '', email = '') =>
     send(() => sendFeedback(message, email.trim())),
   )
 
-const newForm = () =>
-  fill(new TextForm(), {
-    heading: text('feedbackAbout', EditionConfig.appName),
-    action: { icon: 'send', label: text('send') },
-    fields: [{ label: text('message'), rows: 6, missing: text('noContent') }, emailField()],
-  })
+const newForm = () => ({
+  heading: text('feedbackAbout', EditionConfig.appName),
+  action: { icon: 'send' as const, label: text('send') },
+  fields: [{ label: text('message'), rows: 6, missing: text('noContent') }, emailField()],
+})
 
 const names = { android: 'Android', ios: 'iOS', web: 'Browser' }
 

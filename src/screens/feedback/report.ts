@@ -11,7 +11,6 @@ import { call } from '../../remote'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import { list } from '../../widgets/layout/list'
 import '../../widgets/layout/list-item'
-import { TextForm } from '../../widgets/dialogs/text-form'
 import { fill } from '../../widgets/tell'
 import { emailField, send } from './feedback'
 
@@ -51,17 +50,16 @@ class Issues extends Dialog {
   /** Back leads from the form to the list. After sending, both close. */
   private write(title: MessageKey, description?: MessageKey) {
     const missing = text('feedbackFieldsEmpty')
-    const make = () =>
-      fill(new TextForm(), {
-        heading: text('reportIssues'),
-        action: { icon: 'send', label: text('send') },
-        fields: [
-          emailField(),
-          { label: text('title'), value: description && text(title), missing },
-          { label: text('description'), rows: 4, value: description && text(description), missing },
-        ],
-      })
-    return openKept(`report ${this.cardId} ${title}`, make, async (...texts) => {
+    const form = {
+      heading: text('reportIssues'),
+      action: { icon: 'send' as const, label: text('send') },
+      fields: [
+        emailField(),
+        { label: text('title'), value: description && text(title), missing },
+        { label: text('description'), rows: 4, value: description && text(description), missing },
+      ],
+    }
+    return openKept(`report ${this.cardId} ${title}`, form, async (...texts) => {
       const isSent = await send(() => this.send(...texts.map(typed => typed.trim())))
       if (isSent) this.hide()
       return isSent

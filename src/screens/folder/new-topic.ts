@@ -5,7 +5,6 @@ import { text } from '../../../shared/texts'
 import { settings } from '../../core/settings'
 import type { TaskDraft } from '../../data/content/tasks'
 import { openKept } from '../../frame/kept-form'
-import { TextForm } from '../../widgets/dialogs/text-form'
 import { fill } from '../../widgets/tell'
 import { TopicName } from './topic-name'
 
@@ -21,19 +20,18 @@ export function nameTopic() {
 export const writeTask = (notebook: Topic, save: (task: TaskDraft) => Promise<boolean>) =>
   openKept(
     `new text ${notebook.id}`,
-    () => newForm(notebook),
+    newForm(notebook),
     (title = '', description = '', content = '', id = '', cardId = '') =>
       save({ title, description, content, id, cardId }),
   )
 
-const newForm = ({ type }: Topic) =>
-  fill(new TextForm(), {
-    heading: text(type === TopicType.speaking ? 'createSpeaking' : 'createWriting'),
-    fields: [
-      { label: text('title'), missing: text('noTopicTitle') },
-      { label: text('description'), rows: 3 },
-      { label: text('content'), rows: 10, missing: text('noContent') },
-      { value: newOwnId() },
-      { value: newOwnId() },
-    ],
-  })
+const newForm = ({ type }: Topic) => ({
+  heading: text(type === TopicType.speaking ? 'createSpeaking' : 'createWriting'),
+  fields: [
+    { label: text('title'), missing: text('noTopicTitle') },
+    { label: text('description'), rows: 3 },
+    { label: text('content'), rows: 10, missing: text('noContent') },
+    { value: newOwnId() },
+    { value: newOwnId() },
+  ],
+})

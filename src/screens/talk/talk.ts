@@ -1,5 +1,6 @@
 import { css, html, LitElement, type PropertyValues } from 'lit'
 import { customElement, property, query, state } from 'lit/decorators.js'
+import { live } from 'lit/directives/live.js'
 import { TalkType } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { labelled, text } from '../../../shared/texts'
@@ -141,7 +142,7 @@ export class TalkView extends LitElement {
       <app-composer
         ?signed=${look !== 'chat'}
         ?long=${this.isAboutPosts}
-        .value=${talk.draft}
+        .value=${live(talk.draft)}
         placeholder=${text(this.invitation)}
         @input=${this.type}
         @send=${this.send}

@@ -50,6 +50,7 @@ export class TopicEditor {
     const editor = await keptForm(`new card ${this.topic.id}`, () =>
       fill(new CardEditor(), { repeats: true }),
     )
+    editor.heading = text('addCard')
     // The app may have been closed after the card was stored, but before the form was emptied.
     if (await isOwnCard(editor.draft.id)) editor.draft = emptyDraft
     if (this.screen.signal.aborted) return
@@ -76,10 +77,9 @@ export class TopicEditor {
         await this.screen.update([card.id!])
       })
     const name = `card ${card.id}`
-    const editor = await keptForm(name, () =>
-      fill(new CardEditor(), { heading: text('editCard'), draft: saved }),
-    )
+    const editor = await keptForm(name, () => fill(new CardEditor(), { draft: saved }))
     if (signal.aborted) return
+    editor.heading = text('editCard')
     editor.save = save
     editor.draft = correctionOf(card, editor.draft)
     const buttons = [text('keepEditing'), text('discard')]

@@ -7,20 +7,20 @@ import { leadToMistake } from '../controls/text-field'
 import type { IconName } from '../signs/icons'
 import { Dialog } from './dialog'
 
-interface Field {
-  /** Without a label, the field isn't shown. It keeps what belongs to the texts, such as their id. */
+export interface Field {
+  /** Without a label, the field isn't shown. It is kept with the typed texts and belongs to them, such as their id. */
   label?: string
   rows?: number
   type?: TextField['type']
   /** The initial text. */
   value?: string
+  /** Whether each opening starts with the initial text again, whatever was typed before. */
+  startsAnew?: boolean
   /** The error message if the field is empty; without it the field is optional. */
   missing?: string
   /** Returns an error message if the text is invalid. */
   check?: (typed: string) => string | undefined
 }
-
-type Texts = readonly string[]
 
 /** A dialog with some text fields. It closes when `save` returns true. */
 @customElement('app-text-form')
@@ -32,8 +32,8 @@ export class TextForm extends Dialog {
     label: text('save'),
   }
 
-  /** The typed texts. */
-  @property({ attribute: false }) draft: Texts = []
+  /** The typed texts. Fields that the learner hasn't touched have none, and show their initial text. */
+  @property({ attribute: false }) draft: readonly (string | null | undefined)[] = []
   /** Called with each change. */
   keep?: (draft?: unknown) => void
 
@@ -43,11 +43,12 @@ export class TextForm extends Dialog {
 
   protected override look = 'page' as const
 
-  protected override willUpdate() {
-    if (!this.draft.length) this.draft = this.fields.map(({ value = '' }) => value)
+  private get texts() {
+    return this.fields.map(({ value = '' }, position) => this.draft[position] ?? value)
   }
 
   protected override content() {
+    const { texts } = this
     return html`<div style="display: grid; gap: var(--space-4)">
       ${this.fields.map((field, position) =>
         field.label === undefined
@@ -57,8 +58,8 @@ export class TextForm extends Dialog {
           label=${field.label}
           type=${field.type ?? 'text'}
           .rows=${field.rows}
-          .value=${this.draft[position] ?? ''}
-          .error=${field === this.wrong ? problemOf(field, this.draft[position]) : ''}
+          .value=${texts[position]!}
+          .error=${field === this.wrong ? problemOf(field, texts[position]) : ''}
           ?disabled=${this.isSaving}
           @input=${(event: Event) => this.type(position, (event.target as HTMLInputElement).value)}
           @enter=${this.submit}
@@ -68,8 +69,8 @@ export class TextForm extends Dialog {
   }
 
   private type(position: number, typed: string) {
-    this.draft = this.fields.map((_, index) =>
-      index === position ? typed : (this.draft[index] ?? ''),
+    this.draft = this.fields.map(({ label, value }, index) =>
+      index === position ? typed : (this.draft[index] ?? (label === undefined ? value : undefined)),
     )
     this.keep?.(this.draft)
     if (this.fields[position] === this.wrong) this.wrong = undefined
@@ -85,13 +86,13 @@ export class TextForm extends Dialog {
   }
 
   private submit() {
-    const { draft, fields } = this
-    this.wrong = fields.find((field, index) => problemOf(field, draft[index]))
+    const { fields, texts } = this
+    this.wrong = fields.find((field, index) => problemOf(field, texts[index]))
     if (this.wrong) return leadToMistake(this)
-    return this.saveAndClose(draft)
+    return this.saveAndClose(texts)
   }
 
-  private async saveAndClose(texts: Texts) {
+  private async saveAndClose(texts: readonly string[]) {
     if (this.isSaving) return
     this.isSaving = true
     const isSaved = await this.save(...texts)
