@@ -102,7 +102,14 @@ function runWithApp(program) {
 
 /** Runs what must not happen twice at once, when several services start together. */
 function alone(work) {
-  while (!takeLock()) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 300)
+  let isTold = false
+  while (!takeLock()) {
+    if (!isTold && existsSync(lock)) {
+      isTold = true
+      console.log(`Waiting for another process, which installs or builds (${lock}) …`)
+    }
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 300)
+  }
   const free = () => rmSync(lock, { force: true })
   process.once('exit', free)
   work()
@@ -128,7 +135,10 @@ function takeLock() {
 function isLeftOver() {
   try {
     if (statSync(lock).mtimeMs < Date.now() - uptime() * 1000) return true
-    process.kill(Number(readFileSync(lock, 'utf8')), 0)
+    const holder = Number(readFileSync(lock, 'utf8'))
+    // In a container, each start may have the same number.
+    if (holder === process.pid) return true
+    process.kill(holder, 0)
     return false
   } catch ({ code }) {
     return code === 'ESRCH'
@@ -199,7 +209,8 @@ function install() {
     path && !optional && !os && present[path]?.version !== version
   if (!Object.entries(wanted).some(isMissing)) return
   console.log('Installing packages …')
-  run('npm', ['ci', '--no-audit', '--no-fund'])
+  // Hosts often set NODE_ENV=production, which would leave out what builds the app.
+  run('npm', ['ci', '--include=dev', '--no-audit', '--no-fund'])
 }
 
 function packagesIn(lockFile) {
