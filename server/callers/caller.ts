@@ -1,7 +1,7 @@
 import { createHash, createHmac } from 'node:crypto'
 import type { IncomingHttpHeaders } from 'node:http'
 import type { FastifyRequest } from 'fastify'
-import { isPlainName } from '../../shared/people/checks'
+import { isPlainName, isUserName } from '../../shared/people/checks'
 import { AccountStatus, PermissionCode } from '../../shared/records/codes'
 import {
   fieldsHeader,
@@ -60,9 +60,14 @@ export const deletedOwner = 'deleted'
 /** The name that others see. */
 export const nameOf = ({ account, name }: Pick<Account, 'account' | 'name'>) => name || account
 
-/** The name in notices, where the app itself speaks. A name that reads like a message isn't repeated there. */
-export const noticeNameOf = ({ account, name }: Pick<Account, 'account' | 'name'>) =>
-  [name, account].find(one => one && isPlainName(one)) ?? 'Learner'
+/**
+ * The name in notices, where the app itself speaks. A name that reads like a message isn't repeated there, but that of
+ * the account can't hold one. Empty if the learner came from a social network and has neither.
+ */
+export function noticeNameOf({ account, name }: Pick<Account, 'account' | 'name'>) {
+  if (name && isPlainName(name)) return name
+  return isUserName(account) ? account : ''
+}
 
 /** The same as `nameOf` in SQL. */
 export const shownName = "coalesce(nullif(name, ''), account)"

@@ -69,6 +69,25 @@ test('notices come from the service alone, in the language and with the name of 
   ])
 })
 
+test('names with many digits are told, and who has none is a learner in the language of the receiver', async () => {
+  const [pupil, nobody, kim] = [
+    await learner('hs20240017'),
+    await learner('no-name'),
+    await learner('kim-long'),
+  ]
+  const setting = { ...newUserSetting(kim.userId, false), lastUpdate: Date.now() }
+  const nativeLangId = LanguageId.vietnamese
+  await kim.call('updateUserSetting', { records: [{ ...setting, nativeLangId }] })
+  const store = openStore(database())
+  await store.run('UPDATE Account SET account = id, name = ? WHERE id = ?', 'x: y', nobody.userId)
+  await store.close()
+  for (const device of [pupil, nobody]) {
+    await device.call('addFriends', { userId: device.userId, friendId: kim.userId })
+  }
+  const told = (await noticesOf(kim)).map(({ content }) => content.FRIEND_NAME)
+  expect(told.sort()).toEqual(['Một người học', 'hs20240017'].sort())
+})
+
 test('only friends whom the latest points brought a learner past hear of it, each time', async () => {
   const ann = await learner('ann-ahead')
   await reach(ann, 95)

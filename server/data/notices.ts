@@ -61,7 +61,7 @@ interface NoticeContent {
 /** A delivery as it is stored until it is told. */
 interface StoredDelivery {
   readonly senderId: string
-  /** The sender's name. */
+  /** The sender's name; empty if there is none to be told. */
   readonly name: string
   readonly appId: Id | undefined
   readonly sentAt: number
@@ -96,11 +96,13 @@ export async function tellStored(carriers: NoticeCarriers, stored: string) {
   for (const { id: receiverId, language } of await receiversOf(carriers, ids)) {
     const { details, event, objectId = '' } = contents[receiverId]!
     const { kind, text, type } = noticeEvents[event]
-    const message = `${isolated(name)} ${allMessages[messagesOf(language ?? LanguageId.english)][text]}`
+    const messages = allMessages[messagesOf(language ?? LanguageId.english)]
+    const shown = name || messages.aLearner
+    const message = `${isolated(shown)} ${messages[text]}`
     const content = { target: senderId, type, message, app_id: Number(appId), event }
     const notice = {
       ...{ appId, kind, objectId, receiverId, senderId, sentAt },
-      content: JSON.stringify({ ...content, FRIEND_NAME: name, ...details }),
+      content: JSON.stringify({ ...content, FRIEND_NAME: shown, ...details }),
     }
     const mustRing = await addToList(carriers, notice, friends.has(receiverId))
     carriers.live.tell(`user/${receiverId}`, { kind })

@@ -423,6 +423,8 @@ export const en = {
   commentedOnFollowedQuestion: 'just commented on a question that you are following',
   repliedOnFollowedQuestion: 'just replied to a question that you are following',
   repliedToYourComment: 'just replied to your comment',
+  /** In place of a name that can't be shown. */
+  aLearner: 'A learner',
   wantsToBeFriend: 'would like to be your friend',
   online: 'Online',
   lastActive: 'Last here: {0}',

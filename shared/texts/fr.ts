@@ -428,6 +428,7 @@ export const fr: Messages = {
   commentedOnFollowedQuestion: 'vient de commenter une question que vous suivez',
   repliedOnFollowedQuestion: 'vient de répondre à une question que vous suivez',
   repliedToYourComment: 'vient de répondre à votre commentaire',
+  aLearner: 'Un apprenant',
   wantsToBeFriend: 'vous demande en ami',
   online: 'En ligne',
   lastActive: 'Dernière visite : {0}',

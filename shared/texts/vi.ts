@@ -423,6 +423,7 @@ export const vi: Messages = {
   commentedOnFollowedQuestion: 'vừa bình luận về một câu hỏi mà bạn theo dõi',
   repliedOnFollowedQuestion: 'vừa trả lời một câu hỏi mà bạn theo dõi',
   repliedToYourComment: 'vừa trả lời một bình luận của bạn',
+  aLearner: 'Một người học',
   wantsToBeFriend: 'muốn trở thành bạn của bạn',
   online: 'Đang trực tuyến',
   lastActive: 'Hoạt động lần cuối: {0}',
