@@ -8,6 +8,8 @@ import type { Caller } from './caller'
 const mostKept = 60 * 1024 * 1024
 /** What a row takes beside its texts. */
 const rowSize = 100
+/** In bytes: so much more is kept of who deletes, since the deletion itself has to be stored until it is measured. */
+const reserve = 20 * 1024 * 1024
 /** How much an account sends until its stored data are measured again. */
 const step = 4 * 1024 * 1024
 /** A full account isn't measured more often than this. */
@@ -55,13 +57,16 @@ export class Quota {
     this.tables = tables
   }
 
-  /** Refuses what a caller wants to store, if the account or the address has no room for it. */
-  async check(caller: Caller, characters: number) {
+  /**
+   * Refuses what a caller wants to store, if the account or the address has no room for it. Whoever only deletes can do
+   * so with a full account.
+   */
+  async check(caller: Caller, characters: number, isDeleting = false) {
     this.checkAddress(caller)
-    if (caller.account) await this.take(caller.account.id, characters)
+    if (caller.account) await this.take(caller.account.id, characters, isDeleting)
   }
 
-  async take(userId: string, characters: number) {
+  async take(userId: string, characters: number, isDeleting = false) {
     let known = this.left.get(userId) ?? { characters: step, since: Date.now() }
     if (
       characters > known.characters &&
@@ -71,10 +76,10 @@ export class Quota {
       known = { characters: Math.min(free, step), since: Date.now() }
     }
     this.left.set(userId, known)
-    if (known.characters <= 0) {
+    if (known.characters <= (isDeleting ? -reserve : 0)) {
       throw new Refused('noRoom', 'The account has no room for more. Please write to us')
     }
-    known.characters -= characters
+    if (!isDeleting) known.characters -= characters
   }
 
   /** Refuses for a while, once too much was stored from the address or by the account. */

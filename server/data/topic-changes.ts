@@ -17,6 +17,16 @@ import { isParent, pathUp } from './parents'
 /** The author's devices give up saving a published topic, so that it doesn't keep back what waits beside it. */
 const savingPublished = 'impossible'
 
+/**
+ * A deleted card makes room for others. If it comes back, a device has corrected it, and sends all of it. A topic keeps
+ * its name, since it also comes back for cards that were added to it.
+ */
+function withoutTexts(card: Card): Card {
+  const { id, lastUpdate, orderIndex, parentId, status, type, userId } = card
+  if (status !== Status.deleted) return card
+  return Card.create({ id, lastUpdate, orderIndex, parentId, status, type, userId })
+}
+
 /** What learners and administrators do to topics and their cards, if they may. */
 export class TopicChanges {
   readonly store: Store
@@ -83,7 +93,7 @@ export class TopicChanges {
       const { mark } = await this.begin(caller, parentId, savingPublished)
       // After a restore from a backup, cards may come back before the topic that had got its id here.
       if (!(await this.store.isGivenOut(parentId ?? ''))) await this.mustFit(parentId)
-      await this.tables.cards.save(await this.withOwners(caller, own), mark)
+      await this.tables.cards.save((await this.withOwners(caller, own)).map(withoutTexts), mark)
     }
   }
 

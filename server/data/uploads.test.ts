@@ -111,7 +111,7 @@ test('somebody has only so many pictures of the web copied', async () => {
 
 test('an account is full some day, and others are not', async () => {
   const store = openStore(data.database)
-  const full = { userId: learner.userId, name: 'all', bucket: '', size: 500 * 1024 * 1024, time: 0 }
+  const full = { userId: learner.userId, name: 'all', bucket: '', size: 500 * 1024 * 1024, time: 1 }
   await store.put('Upload', full)
   await store.close()
   expect((await upload(file(jpeg, 7)))[0]).toBe(507)

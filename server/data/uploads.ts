@@ -7,8 +7,8 @@ import { makePrivate } from '../basics/private'
 import { Refused } from '../basics/refused'
 import type { Store } from '../store/store'
 
-/** More than a learner takes in years, and little enough for a disk. */
-const mostFiles = 5000
+/** A picture and a recording for each of a teacher's 5000 cards, with room for more, and little enough for a disk. */
+const mostFiles = 12_000
 const mostBytes = 500 * 1024 * 1024
 
 /** Pictures and recordings of learners, as files in a folder that all processes share. */

@@ -298,6 +298,28 @@ test('request ids are short, long answers are made anew, and an account has room
   await store.close()
 })
 
+test('whoever has no room left can still delete, which makes room', async () => {
+  const device = await learner('fay-full')
+  const { userId } = device
+  const text = 'x'.repeat(2_000_000)
+  const store = openStore(database())
+  const ids = Array.from({ length: 31 }, (_, index) => String(4600000000001000 + index))
+  const row = { userId, parentId: '-100', status: 1, lastUpdate: 1, mark: 1, frontText: text }
+  for (const id of ids) await store.put('Card', { id, ...row, backText: '' })
+  const card = Card.create({ frontText: text.slice(100_000), parentId: '-100' })
+  const add = () => device.call('addNewCardServer', { card })
+  // An account is measured only after some megabytes.
+  await Promise.allSettled([add(), add(), add()])
+  await expect(add()).rejects.toMatchObject({ code: refusals.noRoom })
+  const gone = { userId, parentId: '-100', status: -1, lastUpdate: Date.now() }
+  const records = ids.map(id => Card.create({ ...gone, id, backText: text.slice(-50_000) }))
+  await device.call('updateObjects', { records })
+  const sql = `SELECT count(*) AS count FROM Card
+    WHERE userId = ? AND status = -1 AND length(frontText) + length(backText) = 0`
+  expect(await store.first(sql, userId)).toEqual({ count: ids.length })
+  await store.close()
+})
+
 test('who stores very much keeps others at the address from nothing, and what is repeated is not counted', async () => {
   const device = await learner('dana-daily')
   const card = Card.create({ frontText: 'x'.repeat(1_000_000), parentId: '-100' })

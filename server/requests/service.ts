@@ -1,4 +1,5 @@
 import { setTimeout } from 'node:timers/promises'
+import { Status } from '../../shared/records/codes'
 import {
   parseKnown,
   replySteps,
@@ -159,7 +160,7 @@ export class Service {
     }
     caller.mustBe(method.callers)
     if (storesMore(method)) {
-      await this.quota.check(caller, size)
+      await this.quota.check(caller, size, isDeleting(request))
       if (files.length) await noteNamed(this.context.store, files)
     }
     const text = await this.context.store.bounded(maxRead, caller.connection, () =>
@@ -362,6 +363,12 @@ export class Service {
     await this.context.store.close()
     this.context.content.close()
   }
+}
+
+/** Whether all records of a request are deleted ones. */
+function isDeleting({ args }: ParsedRequest) {
+  const { records = [] } = args as { records?: readonly { status?: number }[] }
+  return records.length > 0 && records.every(({ status }) => status === Status.deleted)
 }
 
 const storesMore = (method: Method) => method.way !== 'read' && method.storesMore
