@@ -36,6 +36,12 @@ export function lookOf({ avatar, courseId, id }: Known): TopicLook {
   return { picture, color }
 }
 
+/** Each person has a colour, which is the same everywhere. */
+export function colorOfPerson(userId: string): SubjectColor {
+  const sum = [...userId].reduce((sum, letter) => (sum * 31 + letter.codePointAt(0)!) % 9973, 0)
+  return subjectColors[sum % subjectColors.length]!
+}
+
 const usualColor = (id = '') => subjectColors[Number(id.slice(-6)) % subjectColors.length] ?? 'teal'
 
 /** A letter with the signs on it, or an emoji, which can have several parts. */

@@ -68,9 +68,9 @@ export abstract class PagedView extends View {
         display: grid;
         grid-template-columns: minmax(0, 1fr);
         gap: var(--space-4);
-        max-width: calc(var(--page-width) + 2 * var(--space-4));
+        max-width: calc(var(--page-width) + 2 * var(--side));
         margin-inline: auto;
-        padding: var(--space-4);
+        padding: var(--space-4) var(--side);
       }
     `,
   ]

@@ -4,7 +4,7 @@ import { text } from '../../shared/texts'
 import { buildTime, version } from '../core/build'
 import { appId } from '../core/edition'
 import { currentPlace, goTo } from '../core/places'
-import { currentUser } from '../core/session'
+import { currentUser, userId } from '../core/session'
 import { formatDayAndMonth } from '../core/time-ago'
 import '../widgets/signs/badge'
 import { controls } from '../widgets/controls/controls'
@@ -51,6 +51,7 @@ class SideMenu extends LitElement {
     const user = currentUser()
     const { level = 1, experience = 0 } = user.profiles.get(appId()) ?? {}
     return html`<app-profile
+      user-id=${userId()}
       .name=${user.name || user.account}
       .picture=${user.avatar || user.facebookId}
       .level=${level}

@@ -165,7 +165,7 @@ export abstract class View extends LitElement {
         min-height: 0;
         overflow: hidden auto;
         overscroll-behavior: contain;
-        padding: var(--space-4);
+        padding: var(--space-4) var(--side);
       }
       /*
        * Without a footer, adds space so that the end of the content isn't hidden by system bars and
@@ -185,7 +185,7 @@ export abstract class View extends LitElement {
       }
       footer {
         flex: none;
-        padding: var(--space-3) var(--space-4) calc(var(--space-3) + var(--safe-bottom));
+        padding: var(--space-3) var(--side) calc(var(--space-3) + var(--safe-bottom));
         border-top: 1px solid var(--color-line);
         background: var(--color-surface);
       }

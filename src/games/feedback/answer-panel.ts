@@ -53,6 +53,7 @@ export class AnswerPanel extends LitElement {
 
   private size: Size = 'full'
   private heights: readonly number[] = []
+  private isNarrow = false
   /** The height in pixels without that of the explanation, when it is shown. */
   private frame = 0
   private touchedAt = 0
@@ -77,7 +78,8 @@ export class AnswerPanel extends LitElement {
       return this.offsetHeight
     }
     const brief = heightAs('brief')
-    const isNarrow = this.offsetWidth <= narrow * textSize()
+    this.isNarrow = this.offsetWidth <= narrow * textSize()
+    const { isNarrow } = this
     const shut = isNarrow ? brief : heightAs('shut')
     // The last one is usually what stays, so that the page needn't be laid out again.
     const full = heightAs('full')
@@ -91,11 +93,11 @@ export class AnswerPanel extends LitElement {
 
   /** Shows as much as fits into this height, in pixels, until the learner wants more or less. */
   fitInto(height: number) {
-    const [full = 0, shut = 0, brief = 0] = this.heights
+    const [full = 0, shut = 0] = this.heights
     const room = height - shut
     const least = leastRoom * textSize()
     const isOpen = room >= Math.min(full - shut || least, least)
-    this.fitting = shut === brief || room < 0 ? 'brief' : isOpen ? 'full' : 'shut'
+    this.fitting = this.isNarrow || room < 0 ? 'brief' : isOpen ? 'full' : 'shut'
     this.style.setProperty('--room', `${height - this.frame}px`)
   }
 
@@ -123,7 +125,7 @@ export class AnswerPanel extends LitElement {
     const { answer } = explained
     const { points } = this
     return html`<div
-        class="head"
+        class=${details.length ? 'head' : 'head alone'}
         role="status"
         @touchstart=${({ touches }: TouchEvent) => {
           this.touchedAt = touches[0]!.clientY
@@ -336,6 +338,43 @@ export class AnswerPanel extends LitElement {
         }
         :host([size='brief']) .more {
           grid-row: 2;
+        }
+      }
+      /* On larger screens, it is the foot of the screen, as wide as the screen itself. */
+      @media (min-width: 44rem) and (min-height: 40rem), (min-width: 62rem) {
+        :host {
+          --color-text-soft: var(--color-text);
+          padding-inline: max(var(--side), (100% - 68rem) / 2);
+          border-width: 2px;
+          border-radius: 0;
+          background: var(--color-wrong-soft);
+          box-shadow: none;
+        }
+        :host([right]) {
+          background: var(--color-right-soft);
+        }
+      }
+      /* Beside the explanation are the buttons. */
+      @media (min-width: 62rem) {
+        :host,
+        :host([size='brief']) {
+          grid-template-columns: minmax(0, 1fr) minmax(0, 32rem);
+          align-items: center;
+          column-gap: var(--column-gap);
+          padding-block: var(--space-4) calc(var(--space-4) + var(--safe-bottom));
+        }
+        .head {
+          grid-area: 1 / 1;
+        }
+        .alone {
+          grid-row: 1 / span 2;
+        }
+        .more,
+        :host([size='brief']) .more {
+          grid-area: 2 / 1;
+        }
+        ::slotted(*) {
+          grid-area: 1 / 2 / span 2;
         }
       }
     `,

@@ -13,7 +13,7 @@ export const questionScreen = css`
   main {
     display: flex;
     flex-direction: column;
-    padding: 0 var(--space-4);
+    padding: 0 var(--side);
   }
   main > * {
     width: 100%;
@@ -37,23 +37,14 @@ export const questionScreen = css`
   .question:has(app-passage-question) {
     flex: 1;
     min-height: 0;
-    max-width: 62rem;
+    max-width: calc(68rem + 2 * var(--side));
     padding: 0;
   }
-  /* On a wide screen, what follows an answer is directly below the question. */
+  /* What is given stands beside what one does. */
   @container (min-width: 62rem) {
-    main:not(:has(app-passage-question)) {
-      flex: 0 1 auto;
-      margin-top: 4dvh;
-    }
     .question {
       --least-card: min(24dvh, 14rem);
       --least-picture: min(30dvh, 16rem);
-      min-height: 0;
-    }
-    footer {
-      border: 0;
-      background: none;
     }
   }
 `

@@ -155,7 +155,7 @@ export class SideView extends LitElement {
       }
       @media (min-width: 44rem) and (min-height: 40rem) {
         :host([short]) app-markup {
-          font-size: 1.3em;
+          font-size: var(--short-text-size, 1.3em);
         }
       }
       p {

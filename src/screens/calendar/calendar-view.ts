@@ -139,6 +139,49 @@ export class ReviewCalendarView extends View {
         text-align: center;
         text-wrap: balance;
       }
+      /* The month on the left, and today on the right. */
+      @container (min-width: 62rem) {
+        main {
+          display: grid;
+          grid-template: auto auto 1fr / minmax(0, 1fr) 22rem;
+          gap: var(--space-4) var(--column-gap);
+          padding-inline: max(var(--side), (100% - 68rem) / 2);
+        }
+        main > * {
+          width: 100%;
+          max-width: none;
+          margin: 0;
+        }
+        app-calendar {
+          --day-height: min(6rem, 12dvh);
+          grid-area: 1 / 1 / span 3;
+          align-self: start;
+        }
+        section,
+        .legend,
+        .intro {
+          grid-column: 2;
+        }
+        section {
+          flex-direction: column;
+          align-items: stretch;
+          padding: var(--space-5);
+        }
+        section app-icon {
+          width: 40px;
+          height: 40px;
+        }
+        section strong {
+          font-size: var(--text-xl);
+        }
+        section > * {
+          flex: none;
+        }
+        .intro {
+          text-align: start;
+          text-wrap: wrap;
+        }
+      }
     `,
   ]
 }

@@ -159,7 +159,7 @@ export class Calendar extends LitElement {
         align-content: start;
         justify-items: center;
         gap: 2px;
-        min-height: 52px;
+        min-height: var(--day-height, 52px);
         padding: 5px 0;
         border: 2px solid transparent;
         border-radius: var(--radius-m);

@@ -169,6 +169,25 @@ export class ChallengeAnswersView extends LitElement {
       .none {
         color: var(--color-control);
       }
+      @container (min-width: 62rem) {
+        :host {
+          display: flex;
+          flex-direction: column;
+        }
+        h2 {
+          margin-top: 0;
+          font-size: var(--text-l);
+        }
+        ol {
+          flex: 1 1 auto;
+          grid-auto-rows: minmax(var(--touch), 12rem);
+          gap: var(--space-3);
+        }
+        li button {
+          align-content: center;
+          height: 100%;
+        }
+      }
       /* Each player's points stand below the name. */
       dl {
         display: grid;

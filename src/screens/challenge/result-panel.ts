@@ -198,7 +198,7 @@ export class ChallengeResult extends Dialog {
     if (!couple) return nothing
     if (!isOver(couple)) {
       if (couple.hostId === userId()) return this.chat()
-      return html`<app-button look="danger" @click=${this.reject}>${text('reject')}</app-button>
+      return html`<app-button class="reject" look="secondary" @click=${this.reject}>${text('reject')}</app-button>
         <app-button icon="play" .state=${this.isStarting ? 'busy' : 'idle'} @click=${this.play}
           >${text('play')}</app-button
         >`
@@ -312,6 +312,28 @@ export class ChallengeResult extends Dialog {
         font-weight: var(--weight-bold);
         font-variant-numeric: tabular-nums;
         white-space: nowrap;
+      }
+      .reject {
+        --color-action: var(--color-wrong-text);
+      }
+      /* The board beside the answers. */
+      @container (min-width: 62rem) {
+        :host {
+          --page-width: 68rem;
+        }
+        .page .content {
+          display: grid;
+          grid-template: minmax(0, 1fr) / repeat(2, minmax(0, 1fr));
+          gap: 0 var(--column-gap);
+          padding-inline: max(var(--side), (100% - 68rem) / 2);
+        }
+        .content > .board {
+          max-height: none;
+        }
+        .content > .board:only-child,
+        .waits {
+          grid-column: 1 / -1;
+        }
       }
       .waits {
         display: flex;

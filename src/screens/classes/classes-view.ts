@@ -126,7 +126,6 @@ export class ClassesView extends View {
         display: flex;
         flex: 0 0 88%;
         flex-direction: column;
-        min-height: max(33dvh, 160px);
         overflow: hidden;
         border-radius: var(--radius-m);
         scroll-snap-align: start;
@@ -144,16 +143,11 @@ export class ClassesView extends View {
         }
         .slides button {
           flex-basis: calc((100% - var(--space-3)) / 2);
-          min-height: 0;
-        }
-        .slides button app-cover {
-          flex: none;
-          aspect-ratio: 16 / 9;
         }
       }
       .slides app-cover {
-        flex: 1 0 110px;
-        aspect-ratio: auto;
+        flex: none;
+        aspect-ratio: 16 / 9;
       }
       .slides span {
         flex: 1 0 auto;

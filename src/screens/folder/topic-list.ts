@@ -184,6 +184,20 @@ export class TopicList extends LitElement {
         grid-template-columns: repeat(auto-fill, minmax(min(100%, max(8.25rem, 18%)), 1fr));
         gap: var(--space-3);
       }
+      /* Three tiles in a row, on a laptop beside the next step and on a tablet below it. */
+      @media (min-width: 44rem) and (min-height: 40rem), (min-width: 62rem) {
+        .tiles {
+          --largest-picture: 7.5rem;
+          grid-template-columns: repeat(3, minmax(0, 1fr));
+          grid-auto-rows: minmax(15.75rem, auto);
+          gap: var(--space-4);
+        }
+      }
+      @media (min-width: 62rem) {
+        .tiles {
+          grid-auto-rows: minmax(13.75rem, auto);
+        }
+      }
       .tools {
         display: flex;
         flex-wrap: wrap;

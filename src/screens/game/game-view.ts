@@ -5,7 +5,7 @@ import { kindOf } from '../../../shared/questions/kinds/kinds'
 import type { CardStatistic, Topic, UserSetting } from '../../../shared/records'
 import { LanguageId } from '../../../shared/records/codes'
 import { outOf, text } from '../../../shared/texts'
-import { View } from '../../frame/view'
+import { cardScreen, View } from '../../frame/view'
 import { WordTaps } from '../../frame/words/word-taps'
 import type { AnswerPanel } from '../../games/feedback/answer-panel'
 import '../../games/feedback/answer-panel'
@@ -231,6 +231,7 @@ export class GameView extends View {
 
   static override styles = [
     View.styles,
+    cardScreen,
     questionScreen,
     css`
       main,
@@ -302,15 +303,6 @@ export class GameView extends View {
         display: block;
         height: var(--safe-bottom);
         content: "";
-      }
-      app-answer-panel {
-        max-width: calc(var(--page-width) + 2 * var(--space-4));
-        margin-inline: auto;
-      }
-      @container (min-width: 62rem) {
-        app-answer-panel {
-          border-radius: var(--radius-l);
-        }
       }
       .actions {
         display: flex;

@@ -27,6 +27,7 @@ export const extrasOf = (look: ExtrasLook, act: Act = () => {}): Extras => ({
     look.score
       ? html`<app-score-strip
           .score=${look.score.data}
+          user-id=${look.score.data.userId}
           name=${look.score.name}
           picture=${look.score.picture}
           @click=${() => act('profile')}

@@ -141,8 +141,11 @@ export class HomeView extends PagedView {
     if (isOwn(shelf.folder) && !isLoggedIn() && !isFromLastVisit) return needsAccount('folder')
     // Own topics may still be on their way too.
     if (this.isArriving && isOwn(shelf.folder) && !shelf.topics?.length) return this.nextStep(shelf)
-    return html`${this.nextStep(shelf)}${this.extras?.before(shelf)}
-      <app-topic-list tiles .shelf=${shelf} ?admin=${this.admin}></app-topic-list>`
+    return html`${this.nextStep(shelf)}
+      <div class="shelf">
+        ${this.extras?.before(shelf)}
+        <app-topic-list tiles .shelf=${shelf} ?admin=${this.admin}></app-topic-list>
+      </div>`
   }
 
   private nextStep(shelf: Shelf) {
@@ -205,6 +208,32 @@ export class HomeView extends PagedView {
         from {
           visibility: hidden;
           opacity: 0;
+        }
+      }
+      .shelf {
+        display: contents;
+      }
+      /* On a wide screen, the next step stays beside the topics while these scroll. */
+      @container (min-width: 62rem) {
+        div.column {
+          grid-template-columns: 20rem minmax(0, 1fr);
+          gap: var(--column-gap);
+        }
+        div.column > :only-child,
+        div.column > :not(app-next-step, .arriving, .shelf) {
+          grid-column: 1 / -1;
+        }
+        .shelf {
+          display: grid;
+          align-content: start;
+          gap: var(--space-4);
+        }
+        app-next-step,
+        .arriving {
+          position: sticky;
+          top: var(--space-4);
+          min-height: 26rem;
+          max-height: calc(100dvh - var(--header-height) - 2 * var(--space-4) - var(--safe-bottom));
         }
       }
       .arriving {

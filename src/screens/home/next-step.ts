@@ -276,6 +276,72 @@ export class NextStep extends LitElement {
         font-size: var(--text-s);
         font-weight: var(--weight-medium);
       }
+      /* A poster beside the topics, as high as they are. */
+      @media (min-width: 62rem) {
+        :host,
+        section {
+          display: flex;
+          flex-direction: column;
+        }
+        .big,
+        section,
+        .more,
+        .waiting {
+          flex: 1 1 auto;
+          min-height: 0;
+        }
+        .big,
+        .more {
+          display: flex;
+          flex-flow: column;
+          align-items: stretch;
+          gap: var(--space-3);
+          padding: var(--space-5);
+        }
+        .more {
+          padding: var(--space-4);
+          border-radius: var(--radius-m);
+        }
+        :is(.big, .more) .texts {
+          flex: none;
+        }
+        :is(.big, .more) strong {
+          --largest: var(--text-2xl);
+        }
+        .more strong {
+          --largest: var(--text-xl);
+        }
+        :is(.big, .more) .sign {
+          display: grid;
+          flex: 1;
+          grid-template: minmax(0, 1fr) / minmax(0, 1fr);
+          place-items: center;
+          min-height: 0;
+        }
+        :is(.big, .more) app-topic-picture {
+          grid-area: 1 / 1;
+          font-size: min(11rem, 24dvh);
+        }
+        :is(.big, .more) .sign .play {
+          grid-area: 1 / 1;
+          place-self: end;
+          margin: 0;
+        }
+        :is(.big, .more) .play {
+          width: 64px;
+          height: 64px;
+        }
+        .big > .play {
+          align-self: end;
+          margin-top: auto;
+        }
+        .more .play {
+          box-shadow: var(--shadow-1);
+        }
+        app-progress-bar {
+          flex: none;
+        }
+      }
     `,
   ]
 }

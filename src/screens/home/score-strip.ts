@@ -10,6 +10,7 @@ import '../../widgets/people/avatar'
 @customElement('app-score-strip')
 export class ScoreStrip extends LitElement {
   @property({ attribute: false }) score!: ScoreData
+  @property({ attribute: 'user-id' }) userId = ''
   @property() name = ''
   @property() picture = ''
 
@@ -21,7 +22,7 @@ export class ScoreStrip extends LitElement {
       [text('readingSkill'), reading],
     ] as const
     return html`<button>
-      <app-avatar .picture=${this.picture} .name=${this.name}></app-avatar>
+      <app-avatar user-id=${this.userId} .picture=${this.picture} .name=${this.name}></app-avatar>
       ${values.map(([label, value]) => html`<span><strong>${value}</strong>${label}</span>`)}
     </button>`
   }
@@ -40,7 +41,7 @@ export class ScoreStrip extends LitElement {
         align-items: center;
         gap: var(--space-2);
         width: 100%;
-        max-width: calc(var(--page-width) + 2 * var(--space-4));
+        max-width: calc(var(--page-width) + 2 * var(--side));
         min-height: 64px;
         margin-inline: auto;
         padding: var(--space-2) var(--space-4);

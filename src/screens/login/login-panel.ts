@@ -7,6 +7,7 @@ import { currentUser, isLoggedIn, session } from '../../core/session'
 import { mistakesIn, type Registration, signUp } from '../../data/account/registration'
 import { signIn } from '../../data/account/sign-in'
 import { askSocialNetwork, signInSocially, socialPage } from '../../data/account/social'
+import { breakable } from '../../widgets/layout/fit-words'
 import '../../widgets/controls/button'
 import { keepFocus } from '../../widgets/controls/keep-focus'
 import { Dialog } from '../../widgets/dialogs/dialog'
@@ -90,7 +91,7 @@ export class LoginPanel extends Dialog<boolean> {
   }
 
   private signingIn() {
-    return html`<p>${text('accountBenefits')}</p>
+    return html`<p>${breakable(text('accountBenefits'))}</p>
       <ul>
         <li><app-icon name="refresh"></app-icon>${text('accountKeepsProgress')}</li>
         <li><app-icon name="friends"></app-icon>${text('accountMeetsOthers')}</li>

@@ -2,8 +2,9 @@ import { css, html, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import type { Profile } from '../../../shared/records'
 import { text } from '../../../shared/texts'
+import { pictureAddress } from '../../core/picture-address'
 import type { Listing } from '../../data/sync/listing'
-import { View } from '../../frame/view'
+import { cardScreen, View } from '../../frame/view'
 import '../../widgets/controls/icon-button'
 import '../../widgets/layout/listing'
 import '../../widgets/people/person'
@@ -44,6 +45,8 @@ export class FriendsView extends View {
     return html`${this.friends.items.length > 1 ? this.orders() : nothing}
       <app-listing
         card
+        ?ranked=${this.order !== 'name'}
+        style="--crown: url(${pictureAddress('images/icon/crown.svg')})"
         .listing=${this.friends}
         .order=${orders[this.order]}
         .row=${(person: Profile) => html`<app-person .person=${person}></app-person>`}
@@ -71,7 +74,12 @@ export class FriendsView extends View {
 
   static override styles = [
     View.styles,
+    cardScreen,
     css`
+      app-listing {
+        --listing-columns: var(--card-columns);
+        --part-display: contents;
+      }
       app-segments {
         margin-bottom: var(--space-4);
       }

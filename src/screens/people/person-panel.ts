@@ -100,6 +100,7 @@ export class PersonPanel extends Dialog {
       ${
         this.scores
           ? html`<app-score-panel
+              user-id=${id}
               name=${userName}
               .picture=${pictureOf(id)}
               .listening=${partScoresOf(this.scores).listening}

@@ -4,6 +4,7 @@ import type { Profile, UserInfo } from '../../../shared/records'
 import { text } from '../../../shared/texts'
 import { type ExamScores, partScoresOf } from '../../data/study/standing'
 import { View } from '../../frame/view'
+import { breakable } from '../../widgets/layout/fit-words'
 import '../../widgets/controls/button'
 import type { Button } from '../../widgets/controls/button'
 import { list } from '../../widgets/layout/list'
@@ -62,6 +63,7 @@ export class ProfileView extends View {
   protected override content() {
     const { form, profile, user } = this
     return html`<app-profile
+        user-id=${user.id}
         .name=${user.name || user.account}
         .picture=${user.avatar || user.facebookId}
         .level=${profile.level}
@@ -85,7 +87,7 @@ export class ProfileView extends View {
       ${
         this.loggedIn
           ? nothing
-          : html`<p>${text('accountBenefits')} ${text('accountKeepsProgress')}</p>
+          : html`<p>${breakable(text('accountBenefits'))} ${text('accountKeepsProgress')}</p>
             <app-button look="secondary" icon="login" @click=${() => tell(this, 'login')}
               >${text('login')}</app-button
             >`
@@ -102,6 +104,7 @@ export class ProfileView extends View {
   private scores({ score, tests }: ExamScores) {
     const { listening, reading } = partScoresOf(score)
     return html`<app-score-panel
+        user-id=${this.user.id}
         name=${this.user.name || this.user.account}
         .picture=${this.user.avatar || this.user.facebookId}
         .listening=${listening}

@@ -83,6 +83,7 @@ export class ResultView extends View {
   private examScore(score: ScoreData) {
     const { listening, reading } = partScoresOf(score)
     return html`<app-score-panel
+      user-id=${score.userId}
       name=${displayName()}
       .listening=${listening}
       .reading=${reading}
@@ -347,6 +348,49 @@ export class ResultView extends View {
       }
       .done {
         color: var(--color-right-text);
+      }
+      /* Two cards as high as the screen, and what comes next beside how the day went. */
+      @container (min-width: 62rem) {
+        .columns {
+          align-items: stretch;
+          gap: var(--column-gap);
+          min-height: 100%;
+        }
+        section {
+          align-content: center;
+          padding: var(--space-6);
+        }
+        .topic {
+          align-content: start;
+          gap: var(--space-4);
+        }
+        .topic h2 {
+          font-size: var(--text-xl);
+        }
+        app-progress-ring {
+          font-size: 56px;
+        }
+        app-topic-picture {
+          font-size: 120px;
+        }
+        .score h2 {
+          font-size: var(--text-3xl);
+        }
+        app-bucket-picker {
+          --bucket-height: 7.5rem;
+        }
+        .next {
+          grid-template-columns: 1fr auto;
+          align-items: center;
+          max-width: var(--page-width);
+        }
+        .next p {
+          justify-content: start;
+        }
+        .next .buttons {
+          grid-column: 2;
+          width: 34rem;
+        }
       }
       /* A phone on its side has little height for the result itself. */
       @media (min-width: 36rem) and (max-height: 30rem) {

@@ -60,8 +60,8 @@ export class Pie extends LitElement {
       position: relative;
       display: grid;
       place-items: center;
-      width: 9rem;
-      height: 9rem;
+      width: var(--pie-size, 9rem);
+      height: var(--pie-size, 9rem);
     }
     svg {
       position: absolute;

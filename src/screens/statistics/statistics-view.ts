@@ -128,6 +128,26 @@ export class StatisticsView extends PagedView {
         background: var(--color-surface);
         box-shadow: var(--shadow-1);
       }
+      /* The ring on the left, and the lists on the right. */
+      @container (min-width: 62rem) {
+        :host {
+          --page-width: 68rem;
+        }
+        .column:has(app-pie) {
+          grid-template-columns: 24rem minmax(0, 1fr);
+          gap: var(--space-4) var(--column-gap);
+        }
+        app-pie {
+          --pie-size: 15rem;
+          grid-row: span 2;
+          flex-direction: column;
+        }
+        .column:has(app-pie) .list {
+          --item-height: 6.5rem;
+          grid-column: 2;
+          align-self: start;
+        }
+      }
       strong {
         font-size: var(--text-2xl);
         font-variant-numeric: tabular-nums;

@@ -251,6 +251,11 @@ export class TalkView extends LitElement {
     [data-look='chat'] {
       --row-gap: 3px;
     }
+    @container (min-width: 62rem) {
+      :host {
+        --page-width: 48rem;
+      }
+    }
     app-composer {
       flex: none;
     }

@@ -96,9 +96,16 @@ export class QuestionList extends LitElement {
       border-radius: var(--radius-m);
     }
     .page {
+      --row: 97px;
       position: relative;
-      height: calc(var(--rows) * 97px);
-      background: linear-gradient(var(--color-surface) 96px, var(--color-line) 0) 0 0 / 100% 97px;
+      height: calc(var(--rows) * var(--row));
+      background: linear-gradient(var(--color-surface) calc(100% - 1px), var(--color-line) 0) 0 0 /
+        100% var(--row);
+    }
+    @container (min-width: 62rem) {
+      .page {
+        --row: 61px;
+      }
     }
     /* Starts before the visible area, so that the rows are ready when they become visible. */
     .coming {

@@ -73,7 +73,7 @@ export class QuestionRow extends LitElement {
             : nothing
         }
         <app-icon-button
-                icon="comment"
+                icon="discussion"
                 label=${text('discussion')}
                 .count=${this.comments}
                 @click=${() => panels.discussion(this.card.id!, TalkType.card)}
@@ -217,6 +217,39 @@ export class QuestionRow extends LitElement {
       .menu app-icon {
         width: 22px;
         height: 22px;
+      }
+      /* On a wide screen, all stands in one line. */
+      @container (min-width: 62rem) {
+        :host {
+          align-items: center;
+          padding-top: 0;
+          contain-intrinsic-size: auto 60px;
+        }
+        .pictures {
+          display: flex;
+          margin-block: var(--space-2);
+        }
+        .beside {
+          display: grid;
+          grid-template-columns: minmax(0, 1fr) 14rem;
+          align-items: center;
+          min-height: 60px;
+        }
+        .main {
+          grid-template-columns: 3fr 2fr;
+          gap: var(--space-4);
+          align-items: center;
+          padding-block: var(--space-2);
+        }
+        .main > :only-child {
+          grid-column: 1 / -1;
+        }
+        .answer {
+          font-size: inherit;
+        }
+        .line {
+          margin: 0;
+        }
       }
     `,
   ]

@@ -6,7 +6,7 @@ import { isComplete } from '../../../shared/questions/parts/sides'
 import type { Card } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
 import { counted, text } from '../../../shared/texts'
-import { View } from '../../frame/view'
+import { cardScreen, View } from '../../frame/view'
 import '../../widgets/topics/bucket-picker'
 import type { BucketPicker } from '../../widgets/topics/bucket-picker'
 import '../../widgets/controls/button'
@@ -174,7 +174,14 @@ export class TopicView extends View {
 
   static override styles = [
     View.styles,
+    cardScreen,
     css`
+      /* All in one row, where there is room. */
+      @container (min-width: 44rem) {
+        app-bucket-picker {
+          --least-share: 14%;
+        }
+      }
       h2 {
         margin-block: var(--space-5) var(--space-3);
         font-size: var(--text-m);

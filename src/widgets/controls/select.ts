@@ -47,10 +47,12 @@ export class Select extends LitElement {
         min-width: min(7.75rem, 100%);
         max-width: 100%;
         min-height: var(--touch);
-        padding: 0 var(--space-3);
+        padding: 0 2.5rem 0 var(--space-3);
+        appearance: none;
         border: 1px solid var(--color-control);
         border-radius: var(--radius-m);
-        background: var(--color-surface);
+        background: var(--color-surface) right 0.75rem center / 1rem no-repeat;
+        background-image: url("data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 24 24' fill='none' stroke='%23575d78' stroke-width='2.5' stroke-linecap='round' stroke-linejoin='round'%3E%3Cpath d='m6 9 6 6 6-6'/%3E%3C/svg%3E");
         color: inherit;
         font: inherit;
       }

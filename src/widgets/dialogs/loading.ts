@@ -108,6 +108,11 @@ export class LoadingLayer extends LitElement {
     dialog::backdrop {
       background: none;
     }
+    /* What lies below the dots steps back. */
+    .dots:has(div:not([hidden])) {
+      background: rgb(248 246 242 / 70%);
+      animation: appear var(--calm) 150ms both;
+    }
     .job {
       background: rgb(19 23 49 / 92%);
       color: var(--color-on-dark);

@@ -117,6 +117,14 @@ export class Toasts extends LitElement {
       overflow-wrap: anywhere;
       animation: appear var(--calm) var(--ease);
     }
+    /* Covers the whole title, since half of it would seem to belong to the message. */
+    .top p {
+      display: grid;
+      align-content: center;
+      box-sizing: border-box;
+      width: min(100%, 26rem);
+      min-height: var(--touch);
+    }
     @keyframes appear {
       from {
         opacity: 0;

@@ -11,5 +11,8 @@ export const fitWords = css`
   }
 `
 
+/** Lets a line break after a slash, so that no word is broken. */
+export const breakable = (text: string) => text.replaceAll('/', '/\u200b')
+
 export const longestWord = (text = '') =>
   `--longest: ${Math.max(...text.split(/[\s-]+/).map(word => word.length), 1)}`

@@ -50,14 +50,16 @@ export class ListItem extends LitElement {
         align-items: center;
         justify-content: flex-end;
         gap: 0 var(--space-2);
-        min-height: 60px;
+        min-height: var(--item-height, 60px);
         padding-right: var(--space-3);
         background: var(--color-surface);
       }
       .row {
         display: flex;
         flex: 1 1 8rem;
+        flex-direction: var(--item-direction, row);
         align-items: center;
+        justify-content: center;
         align-self: stretch;
         gap: var(--space-3);
         min-width: 0;
@@ -76,14 +78,17 @@ export class ListItem extends LitElement {
         pointer-events: auto;
       }
       :host([current]) {
-        --avatar-back: var(--color-surface);
         background: var(--color-theme-soft);
       }
       .texts {
         display: grid;
-        flex: 1;
+        flex: var(--item-texts, 1);
+        justify-items: var(--item-align, stretch);
         gap: 2px;
         min-width: 0;
+      }
+      .heading::before {
+        content: var(--item-number, none);
       }
       .heading {
         font-weight: var(--weight-medium);

@@ -33,6 +33,8 @@ export class ListingView<T = unknown> extends LitElement {
   @property({ attribute: false }) order?: (a: T, b: T) => number
   /** Puts the rows on a card. */
   @property({ type: Boolean }) card = false
+  /** On a wide screen, numbers the rows of people, and shows the first three on cards of their own. */
+  @property({ type: Boolean, reflect: true }) ranked = false
   /** For chats: starts at the bottom, and adds older pages at the top. */
   @property({ type: Boolean, attribute: 'newest-last' }) newestLast = false
 
@@ -197,6 +199,48 @@ export class ListingView<T = unknown> extends LitElement {
       .rows.list,
       .list .part {
         gap: 1px;
+      }
+      @container (min-width: 62rem) {
+        :host([ranked]) .rows {
+          grid-template-columns: repeat(6, minmax(0, 1fr));
+          gap: var(--space-3);
+          overflow: visible;
+          background: none;
+          box-shadow: none;
+          counter-reset: rank;
+        }
+        :host([ranked]) .part > * {
+          --item-number: counter(rank) '\\2002';
+          grid-column: span 3;
+          overflow: hidden;
+          border-radius: var(--radius-m);
+          counter-increment: rank;
+          box-shadow: var(--shadow-1);
+        }
+        :host([ranked]) .part > :nth-child(-n + 3) {
+          --item-direction: column;
+          --item-align: center;
+          --item-texts: none;
+          --item-height: 17rem;
+          --avatar-size: 6rem;
+          position: relative;
+          grid-column: span 2;
+          border-radius: var(--radius-l);
+        }
+        :host([ranked]) .part > :first-child {
+          --color-surface: var(--yellow-soft);
+        }
+        :host([ranked]) .part > :first-child::after {
+          position: absolute;
+          top: 3rem;
+          left: calc(50% + 1.25rem);
+          width: 3.5rem;
+          height: 3rem;
+          background: var(--crown) center / contain no-repeat;
+          pointer-events: none;
+          content: '';
+          transform: rotate(14deg);
+        }
       }
       .edge {
         display: flex;

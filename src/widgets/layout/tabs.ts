@@ -16,8 +16,8 @@ export interface Tab {
 const longestWayMs = 800
 
 /**
- * Pages side by side, with tabs below them. A swipe or tap selects a page and fires `tab-selected`
- * with its index; a tap does so even if the page is already selected.
+ * Pages side by side, with tabs below them, or on the left of wide screens. A swipe or tap selects a page
+ * and fires `tab-selected` with its index; a tap does so even if the page is already selected.
  */
 @customElement('app-tabs')
 export class Tabs extends LitElement {
@@ -118,7 +118,8 @@ export class Tabs extends LitElement {
   /** Arrow keys move between the tabs, and Enter selects one. */
   private walk({ key, target }: KeyboardEvent) {
     const tab = target as HTMLElement
-    const next = { ArrowLeft: tab.previousElementSibling, ArrowRight: tab.nextElementSibling }[key]
+    const { nextElementSibling: after, previousElementSibling: before } = tab
+    const next = { ArrowLeft: before, ArrowUp: before, ArrowRight: after, ArrowDown: after }[key]
     if (next instanceof HTMLElement) next.focus()
   }
 
@@ -227,6 +228,47 @@ export class Tabs extends LitElement {
       img {
         width: 22px;
         height: 22px;
+      }
+      /* Dark pictures would vanish on the dark ground. */
+      img {
+        filter: drop-shadow(0 0 1px rgb(255 255 255 / 80%));
+      }
+      @container (min-width: 62rem) {
+        :host {
+          flex-direction: row-reverse;
+        }
+        .pages {
+          min-width: 0;
+        }
+        .strip {
+          flex-direction: column;
+          width: 6rem;
+          padding-block: var(--space-2) var(--safe-bottom);
+          overflow: hidden auto;
+          background: var(--color-dark);
+        }
+        button {
+          flex: none;
+          min-height: 4.5rem;
+          padding-inline: var(--space-2);
+        }
+        button:first-child,
+        button:last-child {
+          margin: 0;
+        }
+        button::before {
+          top: auto;
+          left: 0;
+          width: 3px;
+          height: 36px;
+          border-radius: 0 3px 3px 0;
+          transform: scaleY(0);
+        }
+        span {
+          white-space: normal;
+          overflow-wrap: anywhere;
+          text-align: center;
+        }
       }
     `,
   ]

@@ -1,5 +1,6 @@
 import { css, html, LitElement, nothing, type PropertyValues } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
+import { colorOfPerson } from '../../../shared/learning/topic-look'
 import { text } from '../../../shared/texts'
 import { avatarAddresses } from './avatar-addresses'
 import '../signs/icons'
@@ -13,11 +14,17 @@ export class Avatar extends LitElement {
   /** The reference from the user's record: an address, an id in the social network or a file name. */
   @property() picture?: string
   @property() name = ''
+  /** Gives the person's colour to the letter's background. */
+  @property({ attribute: 'user-id' }) userId = ''
 
   @state() private failures = 0
   @state() private isShown = false
 
   protected override willUpdate(changed: PropertyValues<this>) {
+    if (changed.has('userId')) {
+      const color = this.userId && `var(--${colorOfPerson(this.userId)}-deep)`
+      this.style.setProperty('--person', color)
+    }
     if (!changed.has('picture')) return
     this.failures = 0
     this.isShown = false
@@ -58,8 +65,8 @@ export class Avatar extends LitElement {
       height: var(--avatar-size);
       overflow: hidden;
       border-radius: 50%;
-      background: var(--avatar-back, var(--color-theme-soft));
-      color: var(--color-action-pressed);
+      background: var(--person, var(--teal-deep));
+      color: var(--color-text);
       font-weight: var(--weight-bold);
       line-height: 1;
       user-select: none;

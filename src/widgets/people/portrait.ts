@@ -43,7 +43,11 @@ export class Portrait extends LitElement {
   }
 
   protected override render() {
-    return html`<app-avatar .picture=${pictureOf(this.userId)} .name=${this.name}></app-avatar>
+    return html`<app-avatar
+        user-id=${this.userId}
+        .picture=${pictureOf(this.userId)}
+        .name=${this.name}
+      ></app-avatar>
       ${this.isOnline ? html`<span role="img" aria-label=${text('online')}></span>` : nothing}`
   }
 

@@ -8,6 +8,7 @@ import '../signs/progress-bar'
 /** The learner's picture, name, level and progress to the next level, on a dark background. */
 @customElement('app-profile')
 export class Profile extends LitElement {
+  @property({ attribute: 'user-id' }) userId = ''
   @property() name = ''
   @property() picture?: string
   @property({ type: Number }) level = 1
@@ -15,7 +16,7 @@ export class Profile extends LitElement {
 
   protected override render() {
     const percent = Math.trunc((this.experience * 100) / experienceForLevel(this.level))
-    return html`<app-avatar .picture=${this.picture} .name=${this.name}></app-avatar>
+    return html`<app-avatar user-id=${this.userId} .picture=${this.picture} .name=${this.name}></app-avatar>
       <div class="texts">
         <strong>${this.name || text('me')}</strong>
         <div class="level">

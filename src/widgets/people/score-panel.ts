@@ -9,6 +9,7 @@ const highest = 495
 /** A learner's exam score: two parts of 495 points and their sum. */
 @customElement('app-score-panel')
 export class ScorePanel extends LitElement {
+  @property({ attribute: 'user-id' }) userId = ''
   @property() name = ''
   @property() picture?: string
   @property({ type: Number }) listening = 0
@@ -16,7 +17,7 @@ export class ScorePanel extends LitElement {
 
   protected override render() {
     return html`<div class="user">
-        <app-avatar .picture=${this.picture} .name=${this.name}></app-avatar>
+        <app-avatar user-id=${this.userId} .picture=${this.picture} .name=${this.name}></app-avatar>
         <span>${this.name}</span>
       </div>
       <div class="parts">

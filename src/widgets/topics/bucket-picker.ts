@@ -40,13 +40,13 @@ export class BucketPicker extends LitElement {
     css`
       :host {
         display: grid;
-        grid-template-columns: repeat(auto-fit, minmax(max(30%, 4.75rem), 1fr));
+        grid-template-columns: repeat(auto-fit, minmax(max(var(--least-share, 30%), 4.75rem), 1fr));
         gap: var(--space-2);
       }
       button {
         display: grid;
         align-content: center;
-        min-height: 64px;
+        min-height: var(--bucket-height, 64px);
         padding: var(--space-2) 2px;
         border: 2px solid transparent;
         border-radius: var(--radius-m);

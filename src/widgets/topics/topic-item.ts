@@ -4,6 +4,7 @@ import { formatDate } from '../../../shared/basics/day'
 import { EditionConfig } from '../../../shared/editions/config'
 import {
   countCards,
+  hasLevels,
   hasPractice,
   isLesson,
   isOwn,
@@ -84,7 +85,11 @@ export class TopicItem extends LitElement {
   }
 
   protected sign(topic: Topic, isFinished: boolean) {
-    return html`<app-topic-picture .topic=${topic} ?crowned=${isFinished}></app-topic-picture>`
+    return html`<app-topic-picture .topic=${topic} ?crowned=${isFinished}></app-topic-picture>${
+      hasLevels(topic)
+        ? html`<span class="play"><app-icon name="play" filled></app-icon></span>`
+        : nothing
+    }`
   }
 
   /** Additional buttons, unless a tap on the topic already shows everything. */
@@ -184,12 +189,32 @@ export class TopicItem extends LitElement {
       }
       app-topic-picture {
         box-sizing: content-box;
-        grid-row: 1 / span 2;
+        grid-area: 1 / 1 / span 2;
         padding: 8px;
         border-radius: var(--radius-m);
         background: var(--subject-soft);
         font-size: 40px;
         --letter-back: none;
+      }
+      /* Tells topics that start a game at once from folders. */
+      .play {
+        position: relative;
+        display: grid;
+        grid-area: 1 / 1 / span 2;
+        place-self: end;
+        place-items: center;
+        width: 24px;
+        height: 24px;
+        margin: 0 -4px -4px 0;
+        border-radius: 50%;
+        background: var(--color-surface);
+        box-shadow: var(--shadow-1);
+        color: var(--color-action);
+        pointer-events: none;
+      }
+      .play app-icon {
+        width: 12px;
+        height: 12px;
       }
       .main {
         display: grid;
@@ -241,7 +266,16 @@ export class TopicItem extends LitElement {
       :host([tile]) app-topic-picture {
         grid-area: 1 / 1;
         padding: 0;
-        font-size: clamp(64px, 46cqi, 84px);
+        font-size: clamp(64px, 46cqi, var(--largest-picture, 84px));
+      }
+      :host([tile]) .play {
+        grid-area: 1 / 1;
+        width: 32px;
+        height: 32px;
+      }
+      :host([tile]) .play app-icon {
+        width: 16px;
+        height: 16px;
       }
       :host([tile]) :is(.main, app-progress-bar) {
         grid-column: 1 / -1;
@@ -275,7 +309,7 @@ export class TopicItem extends LitElement {
           justify-self: start;
           margin-left: calc(-1 * var(--space-2));
         }
-        :host(:not([tile])) app-topic-picture {
+        :host(:not([tile])) :is(app-topic-picture, .play) {
           grid-row: 1 / span 3;
         }
       }
@@ -284,6 +318,9 @@ export class TopicItem extends LitElement {
         :host(:not([tile])) app-topic-picture {
           grid-row: 1;
           justify-self: start;
+        }
+        :host(:not([tile])) .play {
+          display: none;
         }
         :host(:not([tile])) :is(.main, .about, app-progress-bar, app-topic-facts) {
           grid-column: 1 / -1;
@@ -296,7 +333,7 @@ export class TopicItem extends LitElement {
           align-items: center;
           column-gap: var(--space-3);
         }
-        :host([tile]) app-topic-picture {
+        :host([tile]) :is(app-topic-picture, .play) {
           grid-area: 1 / 1 / span 2;
         }
         :host([tile]) :is(.main, app-progress-bar) {

@@ -44,7 +44,7 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
         }}
       ></app-side>
       ${rightCount > 1 ? html`<p>${text('selectAnswersCount', rightCount)}</p>` : nothing}
-      <div class=${classMap({ choices: true, several: rightCount > 1, short: isShort })}>${choices.map((choice, index) => this.choice(choice, index, isShort, spoken?.answers[index]))}</div>
+      <div class=${classMap({ choices: true, several: rightCount > 1, short: isShort })} style="--count: ${choices.length}">${choices.map((choice, index) => this.choice(choice, index, isShort, spoken?.answers[index]))}</div>
       ${
         isShort && choices.some(({ by }) => by)
           ? html`<div class="names">${choices.map(({ by, text }) => (by ? html`<small><b>${text}</b> ${by}</small>` : nothing))}</div>`
@@ -191,6 +191,31 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
         button {
           min-height: var(--touch);
           padding-block: var(--space-1);
+        }
+      }
+      /* On a tablet, the rows are higher. On a laptop, they are beside the question, and as high as it. */
+      @media (min-width: 44rem) and (min-height: 40rem), (min-width: 62rem) {
+        button {
+          min-height: var(--row-height, min(4.75rem, 44dvh / var(--count)));
+          padding-inline: var(--space-5);
+        }
+      }
+      @media (min-width: 62rem) {
+        :host {
+          display: grid;
+          grid-template-columns: repeat(2, minmax(0, 1fr));
+          align-content: center;
+          gap: var(--space-3) var(--column-gap);
+        }
+        .front {
+          max-height: none;
+        }
+        .choices {
+          grid-area: 1 / 2;
+          align-content: center;
+        }
+        button {
+          min-height: var(--row-height, min(6rem, 48dvh / var(--count)));
         }
       }
       .right,

@@ -40,10 +40,10 @@ export class FlipQuestionView extends QuestionElement<FlipQuestion, boolean> {
     fillsHeight,
     tones,
     css`
-      /* On a wide screen, the question is only as high as its content. */
+      /* On a wide screen, the card would be as large as a poster. */
       @container (min-width: 62rem) {
         app-flip-card {
-          min-height: min(50dvh, 24rem);
+          flex: 0 1 28rem;
         }
       }
       /* Stays on the screen while a long card is scrolled. */

@@ -230,6 +230,44 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
           --room: 7rem;
         }
       }
+      /* Larger screens have room for larger tiles, below a band with the topic's picture. */
+      @media (min-width: 44rem) and (min-height: 40rem), (min-width: 62rem) {
+        :host {
+          gap: var(--space-4);
+        }
+        .tiles {
+          gap: var(--space-4);
+        }
+        .short {
+          max-height: calc(var(--count) / var(--columns) * (14rem + var(--space-4)));
+        }
+        .rest {
+          flex: 0 0 5.5rem;
+          order: -1;
+        }
+        .rest > div {
+          flex-direction: row;
+          align-items: center;
+        }
+        .rest .emblem {
+          flex: 0 0 5rem;
+          height: 100%;
+          margin: 0;
+        }
+        .rest .emblem > * {
+          height: 100%;
+        }
+      }
+      /* Two rows, which fill up column by column. */
+      @media (min-width: 62rem) {
+        .tiles {
+          --columns: calc(var(--count) / 2);
+          --room: calc(min(100vw, var(--page-width)) / var(--columns) - 42px);
+          grid-template: repeat(2, 1fr) / none;
+          grid-auto-columns: minmax(0, 1fr);
+          grid-auto-flow: column;
+        }
+      }
       .tile {
         position: relative;
         display: grid;
@@ -328,7 +366,8 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
         border-radius: var(--radius-full);
         background: var(--pair);
         color: var(--color-text);
-        font-size: var(--text-xs);
+        /* On the corner, also with large text. */
+        font-size: min(var(--text-xs), 14px);
         font-weight: var(--weight-bold);
         line-height: 1.6;
       }

@@ -218,6 +218,45 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
           transparent 0 var(--pitch)
         );
       }
+      /* Larger screens have room for larger words, and for the topic's picture above them or beside them. */
+      @media (min-width: 44rem) and (min-height: 40rem), (min-width: 62rem) {
+        :host {
+          gap: var(--column-gap);
+          font-size: max(1rem, 1.05 * var(--question-size));
+        }
+        .front {
+          flex: none;
+          padding: var(--space-5) var(--space-6);
+        }
+        .front::before {
+          display: var(--topic-picture-display, none);
+          flex: none;
+          width: 12rem;
+          height: min(12rem, 24dvh);
+          margin-inline: auto;
+          background: var(--topic-picture) center / contain no-repeat;
+          content: "";
+        }
+        .sheet {
+          min-height: calc(2 * var(--pitch));
+        }
+      }
+      @media (min-width: 62rem) {
+        .front {
+          display: grid;
+          grid-template: auto 1fr / auto minmax(0, 1fr);
+          gap: var(--space-2) var(--space-6);
+        }
+        .front::before {
+          grid-area: 1 / 1 / span 2;
+        }
+        .front > * {
+          grid-column: 2;
+        }
+        .front p {
+          text-align: start;
+        }
+      }
       .line,
       .pool {
         display: flex;

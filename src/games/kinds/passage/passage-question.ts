@@ -261,6 +261,8 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
         --send-display: none;
         --later-display: none;
         --topic-picture-display: none;
+        --row-height: var(--touch);
+        --short-text-size: 1em;
         display: grid;
         align-content: start;
         gap: var(--space-5);
@@ -332,6 +334,29 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
         }
         .split + .foot {
           padding-inline-start: calc(50% + var(--inset));
+        }
+      }
+      /* On larger screens, the text reaches the foot, and the button lies on the questions. */
+      @media (min-width: 44rem) and (min-height: 40rem), (min-width: 62rem) {
+        :host {
+          position: relative;
+        }
+        .split > .passage {
+          margin: var(--space-4) 0 0 var(--side);
+          border-radius: var(--radius-l) var(--radius-l) 0 0;
+        }
+        .split > .parts section {
+          padding-inline: var(--column-gap) var(--side);
+        }
+        .split > .parts::after {
+          height: calc(var(--touch) + 2 * var(--space-4) + var(--safe-bottom));
+        }
+        .split + .foot {
+          position: absolute;
+          inset: auto 0 0 50%;
+          padding-inline: var(--column-gap) var(--side);
+          border: 0;
+          background: linear-gradient(transparent, var(--color-page) 30%);
         }
       }
       /* When the on-screen keyboard is open, only the questions are visible. */

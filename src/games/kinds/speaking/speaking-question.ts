@@ -156,6 +156,16 @@ export class SpeakingQuestionView extends QuestionElement<TaskQuestion<'speaking
         margin: 0;
         overflow-wrap: anywhere;
       }
+      /* Beside the text, as high as it. */
+      @media (min-width: 62rem) {
+        app-voice {
+          box-sizing: border-box;
+          padding: var(--space-6);
+          border: 2px solid var(--color-line);
+          border-radius: var(--radius-l);
+          background: var(--color-surface);
+        }
+      }
       .sentence {
         border-radius: var(--radius-s);
         cursor: pointer;

@@ -141,6 +141,19 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
           grid-template: 1fr / minmax(0, 1fr) 24px minmax(0, 1fr);
         }
       }
+      /* On a laptop, both parts stand side by side above the buttons. */
+      @media (min-width: 62rem) {
+        :host {
+          gap: var(--column-gap);
+        }
+        .statement {
+          flex: 0 1 24rem;
+          grid-template: 1fr / minmax(0, 1fr) 24px minmax(0, 1fr);
+        }
+        .buttons {
+          gap: var(--column-gap);
+        }
+      }
       .truth {
         display: flex;
         flex: 1 0 0;
@@ -207,9 +220,6 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
         border-color: var(--tone);
         color: var(--tone-text);
         background: var(--tone-soft);
-      }
-      button.wrong {
-        text-decoration: line-through;
       }
     `,
   ]

@@ -185,23 +185,54 @@ export class TaskView extends LitElement {
       }
       .last {
         display: flex;
+        flex-wrap: wrap;
         align-items: center;
         gap: var(--space-2);
         color: var(--color-action);
       }
       .last app-button,
       ::slotted([slot='send']) {
-        flex: 1;
+        flex: 1 0 6rem;
       }
-      :host([busy]) :is(.about, .description) {
-        display: none;
+      @media not all and (min-width: 44rem) and (min-height: 40rem) {
+        :host([busy]) :is(.about, .description) {
+          display: none;
+        }
+        :host([busy]) .front {
+          flex: none;
+          max-height: calc(4.8em + 2 * var(--space-4));
+          overflow: auto;
+          overscroll-behavior: contain;
+          touch-action: pan-y pinch-zoom;
+        }
       }
-      :host([busy]) .front {
-        flex: none;
-        max-height: calc(4.8em + 2 * var(--space-4));
-        overflow: auto;
-        overscroll-behavior: contain;
-        touch-action: pan-y pinch-zoom;
+      /* On a laptop, the text stands beside what the learner does, and scrolls by itself. */
+      @media (min-width: 62rem) {
+        :host {
+          display: grid;
+          flex: none;
+          grid-template: auto auto minmax(0, 1fr) / repeat(2, minmax(0, 1fr));
+          gap: 0 var(--column-gap);
+          box-sizing: border-box;
+          height: calc(var(--question-height) - 2 * var(--space-4));
+        }
+        .about,
+        .description {
+          grid-column: 1 / -1;
+        }
+        .front,
+        :host([busy]) .front {
+          grid-area: 3 / 1;
+          max-height: none;
+          overflow: auto;
+          overscroll-behavior: contain;
+        }
+        .ways {
+          position: static;
+          grid-area: 3 / 2;
+          margin: 0;
+          padding: 0;
+        }
       }
       /* On a phone in landscape, the text needs the height. */
       @media (max-height: 30rem) and (orientation: landscape) {

@@ -48,7 +48,7 @@ export class WritingQuestionView extends QuestionElement<TaskQuestion<'writing'>
       ?busy=${this.hasFocus || draft !== ''}
       @done=${() => this.respond(true)}
     >
-      <app-side zoom .side=${front}></app-side>
+      <app-side class=${front.image ? 'pictured' : ''} zoom .side=${front}></app-side>
       ${
         card.backText
           ? html`<app-expander heading=${text('example')}>
@@ -141,6 +141,26 @@ export class WritingQuestionView extends QuestionElement<TaskQuestion<'writing'>
     }
     app-side {
       --picture-height: min(26dvh, 14rem);
+    }
+    /* The task stays in sight while the learner writes about the picture. */
+    app-task[busy] .pictured {
+      --picture-height: 4.8em;
+      grid-template-columns: min(6.5rem, 36%) minmax(0, 1fr);
+    }
+    @media (min-width: 44rem) and (min-height: 40rem) {
+      .pictured,
+      app-task[busy] .pictured {
+        --picture-height: min(26dvh, 14rem);
+        grid-template-columns: repeat(2, minmax(0, 1fr));
+        column-gap: var(--column-gap);
+      }
+    }
+    @media (min-width: 62rem) {
+      .pictured,
+      app-task[busy] .pictured {
+        --picture-height: min(36dvh, 18rem);
+        grid-template-columns: minmax(0, 1fr);
+      }
     }
     app-expander {
       color: var(--color-text);
