@@ -154,6 +154,9 @@ export class SideView extends LitElement {
         content: "";
       }
       @media (min-width: 44rem) and (min-height: 40rem) {
+        :host([short]) {
+          max-height: 34rem;
+        }
         :host([short]) app-markup {
           font-size: var(--short-text-size, 1.3em);
         }

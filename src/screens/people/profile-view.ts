@@ -177,7 +177,9 @@ export class ProfileView extends View {
         font-size: var(--text-s);
       }
       app-button {
-        width: 100%;
+        display: block;
+        max-width: var(--page-width);
+        margin-inline: auto;
       }
       main app-button {
         margin-top: var(--space-3);

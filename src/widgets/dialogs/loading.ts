@@ -110,7 +110,7 @@ export class LoadingLayer extends LitElement {
     }
     /* What lies below the dots steps back. */
     .dots:has(div:not([hidden])) {
-      background: rgb(248 246 242 / 70%);
+      background: rgb(248 246 242 / 55%);
       animation: appear var(--calm) 150ms both;
     }
     .job {

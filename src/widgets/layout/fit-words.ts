@@ -11,8 +11,8 @@ export const fitWords = css`
   }
 `
 
-/** Lets a line break after a slash, so that no word is broken. */
-export const breakable = (text: string) => text.replaceAll('/', '/\u200b')
+/** Lets a line break after a slash, but not after a hyphen, so that large text keeps its words. */
+export const breakable = (text: string) => text.replaceAll('/', '/\u200b').replaceAll('-', '\u2011')
 
 export const longestWord = (text = '') =>
   `--longest: ${Math.max(...text.split(/[\s-]+/).map(word => word.length), 1)}`

@@ -327,7 +327,7 @@ export class TopicItem extends LitElement {
           grid-row: auto;
         }
       }
-      @container (width > 280px) {
+      @container (width > 280px) and (width > 14rem) {
         :host([tile]) .row {
           grid-template: auto auto / auto minmax(0, 1fr) auto;
           align-items: center;

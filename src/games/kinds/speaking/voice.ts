@@ -23,6 +23,10 @@ export class Voice extends LitElement {
   @state() private address?: string
   @state() private isPlaying = false
 
+  protected override willUpdate() {
+    this.toggleAttribute('empty', this.canRecord === false && !this.address)
+  }
+
   protected override render() {
     const { address, canRecord, isPlaying, recording } = this
     return html`${
@@ -99,6 +103,9 @@ export class Voice extends LitElement {
       align-items: center;
       gap: var(--space-2);
       color: var(--color-action);
+    }
+    :host([empty]) {
+      visibility: hidden;
     }
     app-button {
       display: grid;
