@@ -316,6 +316,8 @@ const places = (page: Page) =>
 for (const [width, height] of [
   [390, 844],
   [320, 568],
+  [820, 1180],
+  [1280, 800],
 ] as const) {
   for (const game of [3, 4, 5, 6, 17]) {
     test(`nothing moves when an answer is given on ${width} px in game ${game}`, async ({

@@ -1,4 +1,4 @@
-import { expect, type Page } from '@playwright/test'
+import { expect, type Locator, type Page } from '@playwright/test'
 import { openMenu, register } from './accounts'
 import {
   answerAll,
@@ -173,6 +173,27 @@ test('an app that stayed open shows the new day, also to who never left it', asy
   await expect(today).toHaveText(/^\s*13/)
   await comeBackOn(14)
   await expect(today).toHaveText(/^\s*14/)
+})
+
+test('on a laptop, the tabs stand at the side, and the next step beside the topics', async ({
+  page,
+}) => {
+  await page.setViewportSize({ width: 1280, height: 800 })
+  const boxOf = async (target: Locator) => (await target.boundingBox())!
+  const [next, topic, cards] = [
+    page.locator('app-next-step').first(),
+    button(page, /^Geography/),
+    tab(page, 'Cards'),
+  ]
+  await expect(topic).toBeVisible()
+  const [strip, poster, tile] = [await boxOf(cards), await boxOf(next), await boxOf(topic)]
+  expect(strip.x + strip.width).toBeLessThanOrEqual(poster.x)
+  expect(poster.x + poster.width).toBeLessThanOrEqual(tile.x)
+  await tab(page, 'Practice').focus()
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await expect(button(page, /^Flags/).first()).toBeInViewport()
+  await expect(cards).toHaveAttribute('aria-selected', 'true')
 })
 
 test('the way back through the tree leads to where each list was', async ({ page }) => {
