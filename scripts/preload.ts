@@ -3,7 +3,10 @@ import type { Plugin } from 'vite'
 /** The modules that a new learner needs for the first question, besides the page's own script. */
 const parts = ['virtual:first-content', 'game/game-activity.ts']
 
-/** Adds preload links, so that the browser loads all of these at once instead of one after the other. */
+/**
+ * Adds preload links, so that the browser loads all of these at once instead of one after the other. They are loaded
+ * as plain files for `src/device/part-files.ts`, since browsers remember scripts that got lost on their way.
+ */
 export function preload(): Plugin {
   return {
     name: 'preload',
@@ -28,7 +31,7 @@ export function preload(): Plugin {
         return [...files].map(file => ({
           tag: 'link',
           injectTo: 'head',
-          attrs: { rel: 'modulepreload', crossorigin: true, href: `/${file}` },
+          attrs: { rel: 'preload', as: 'fetch', crossorigin: true, href: `/${file}` },
         }))
       },
     },

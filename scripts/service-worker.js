@@ -83,7 +83,7 @@ function pathOf(name) {
 
 /** Removes the preload links. They speed up a first visit, but would delay the home screen later. */
 async function withoutPreloads(response) {
-  const page = (await response.text()).replace(/<link rel="modulepreload"[^>]*>\s*/g, '')
+  const page = (await response.text()).replace(/<link rel="(module)?preload"[^>]*>\s*/g, '')
   // If another version was published meanwhile, its page would stay empty offline.
   const isOther = page.match(/(?<=")\/assets\/[^"]+/g)?.some(path => !names.has(path))
   if (isOther) throw new Error('The page belongs to another version')

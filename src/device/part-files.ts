@@ -1,20 +1,36 @@
+import { download } from '../core/download'
 import { isPhoneApp } from './platform'
+
+/** Learners wait for the parts that a tap opens. */
+const patienceMs = 6000
+
+const arriving = new Map<string, Promise<unknown>>()
+const lost = new Set<string>()
 
 /**
  * Resolves when the files of a part of the app have arrived. The build calls this before each `import()`, since
- * older versions of Chromium remember a failed one, and repeat it only after the page was reloaded. This isn't
- * needed once the service worker has stored all files.
+ * browsers never give up a line that brings nothing, and older versions of Chromium remember a failed `import()` until
+ * the page is reloaded. This isn't needed once the service worker has stored all files.
  */
 export async function filesArrive(paths: readonly string[] = []) {
   if (isPhoneApp() || navigator.serviceWorker?.controller) return
-  const begun = new Set(Array.from(document.querySelectorAll('link'), ({ href }) => href))
+  const links = document.querySelectorAll<HTMLLinkElement>('link[rel=modulepreload]')
+  const begun = new Set(Array.from(links, ({ href }) => href))
   const addresses = paths.map(path => new URL(path, location.origin).href)
   await Promise.all(addresses.filter(address => !begun.has(address)).map(arrive))
 }
 
 /** The browser's cache then has the file. */
-async function arrive(address: string) {
-  const response = await fetch(address)
-  if (!response.ok) throw new Error(`${address} answers ${response.status}`)
-  await response.arrayBuffer()
+function arrive(address: string) {
+  const known = arriving.get(address)
+  if (known) return known
+  // Otherwise the browser would first wait for the end of the request that brought nothing.
+  const cache = lost.has(address) ? 'reload' : 'default'
+  const coming = download(address, { patienceMs, cache }).catch(error => {
+    arriving.delete(address)
+    lost.add(address)
+    throw error
+  })
+  arriving.set(address, coming)
+  return coming
 }

@@ -8,7 +8,7 @@ import {
   sessionHeader,
   startHeader,
 } from '../../shared/wire/wire'
-import { CallFailure } from './failure'
+import { CallFailure, noAnswer } from './failure'
 
 export const connection = {
   /** The address of the service, with a slash at the end. */
@@ -54,6 +54,8 @@ export async function isServiceThere() {
 }
 
 const patienceMs = 30_000
+/** After such a silence, a learner who waits is told if the service can't be reached at all. */
+const silenceMs = 6000
 /** The minimum speed, as the number of characters that must be sent within `patienceMs`. */
 const charactersPerPatience = 256 * 1024
 
@@ -65,18 +67,44 @@ export interface WrittenRequest {
   mark?: number
   /** The session to end, for a log-out. */
   session?: string
+  /** Whether nobody waits for the response, which may then take longer on a bad line. */
+  isPatient?: boolean
 }
 
-export async function post({ text, request, mark, session }: WrittenRequest) {
-  if (!session) await connection.settle()
-  const ending = new AbortController()
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const wait = (ms: number) => {
-    clearTimeout(timer)
-    timer = setTimeout(() => ending.abort(new CallFailure('network', 'No answer in time')), ms)
+/** Ends a request when nothing arrives any more, which browsers don't notice. */
+class Watch {
+  private readonly ending = new AbortController()
+  readonly signal = this.ending.signal
+  private timers: ReturnType<typeof setTimeout>[] = []
+
+  constructor(private readonly isPatient = false) {}
+
+  /** Begins anew when something has arrived. A long request takes some time by itself. */
+  wait(sendingMs = 0) {
+    this.stop()
+    const giveUp = () => this.ending.abort(new CallFailure('network', 'No answer', noAnswer))
+    const timers = [setTimeout(giveUp, sendingMs + patienceMs)]
+    const look = async () => (await isServiceThere()) || this.timers !== timers || giveUp()
+    if (!this.isPatient) timers.push(setTimeout(look, sendingMs + silenceMs))
+    this.timers = timers
   }
+
+  end() {
+    this.stop()
+    this.ending.abort()
+  }
+
+  private stop() {
+    for (const timer of this.timers) clearTimeout(timer)
+    this.timers = []
+  }
+}
+
+export async function post({ text, request, mark, session, isPatient }: WrittenRequest) {
+  if (!session) await connection.settle()
+  const watch = new Watch(isPatient)
   // Browsers don't report the progress of uploads, so the timeout depends on the length.
-  wait(patienceMs * (1 + Math.floor(text.length / charactersPerPatience)))
+  watch.wait(patienceMs * Math.floor(text.length / charactersPerPatience))
   try {
     const response = await connection.fetch(`${connection.base}tavrin/dataservice`, {
       method: 'POST',
@@ -90,19 +118,21 @@ export async function post({ text, request, mark, session }: WrittenRequest) {
         ...(mark !== undefined && { [markHeader]: String(mark) }),
       },
       body: text,
-      signal: ending.signal,
+      signal: watch.signal,
     })
     if (response.status !== 200) {
       const { status, statusText } = response
       throw new CallFailure('network', `${status} ${statusText}`, status)
     }
-    const answer = await read(response, () => wait(patienceMs))
+    const answer = await read(response, () => watch.wait())
     const newMark = response.headers.get(markHeader)
     const start = response.headers.get(startHeader) ?? undefined
     return { text: answer, mark: newMark ? Number(newMark) : undefined, start }
+  } catch (error) {
+    // Some browsers don't tell why a request was ended.
+    throw watch.signal.aborted ? watch.signal.reason : error
   } finally {
-    clearTimeout(timer)
-    ending.abort()
+    watch.end()
   }
 }
 

@@ -12,6 +12,9 @@ import { WireFailure, type WireProblem } from '../../shared/wire/wire'
 export type CallProblem =
   'offline' | 'network' | 'incompatible' | 'serialization' | 'damaged' | 'refused'
 
+/** The status of a request that was given up, because nothing has arrived for too long. */
+export const noAnswer = 408
+
 export class CallFailure extends Error {
   override readonly name = 'CallFailure'
 

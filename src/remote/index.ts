@@ -40,6 +40,8 @@ export interface RequestOptions {
   readonly mark?: number
   /** The session to end, for a log-out. */
   readonly session?: string
+  /** Whether nobody waits for the response, which may then take longer on a bad line. */
+  readonly isPatient?: boolean
 }
 
 /**
@@ -93,7 +95,7 @@ interface Sending extends RequestOptions, Policy {
 async function send<K extends MethodName>(
   name: K,
   args: ArgumentsOf<K>,
-  { request = newUuid(), mark, session, retries, loading, online, mayBeNew }: Sending,
+  { request = newUuid(), mark, session, isPatient, retries, loading, online, mayBeNew }: Sending,
 ): Promise<Reply<ResultOf<K>>> {
   const hideLoading = loading ? ui.loading() : undefined
   const own = currentSession()
@@ -104,6 +106,7 @@ async function send<K extends MethodName>(
       request,
       mark,
       session,
+      isPatient,
     }
     return await repeated(() => exchange(name, written), { retries, online })
   } catch (error) {

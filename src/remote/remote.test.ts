@@ -187,21 +187,34 @@ test('passwords and tokens of others are dropped', async () => {
   expect(JSON.stringify(await call('getCoursesByIds', { ids: ['1'] }))).not.toContain('secret')
 })
 
-test('a silent service is given up after 30 seconds, later for a long upload', async () => {
+test('a line that brings nothing is given up before learners do, and later in the background', async () => {
   vi.useFakeTimers()
-  const giveUpAfter = async (ids: string[]) => {
+  let isThere = false
+  const giveUpAfter = async (ids: string[], isPatient = false) => {
+    const sent: string[] = []
     connect({
-      fetch: (_, { signal }) =>
-        new Promise((_, reject) => signal!.addEventListener('abort', () => reject(signal!.reason))),
+      async fetch(address, { signal }) {
+        sent.push(address.split('/').at(-1)!)
+        if (address.endsWith('alive') && isThere) return new Response(null, { status: 204 })
+        return new Promise((_, reject) => {
+          // The browser's own time-out, which doesn't follow the clock of a test.
+          if (address.endsWith('alive')) setTimeout(reject, 3000)
+          signal!.addEventListener('abort', () => reject(new Error('Aborted')))
+        })
+      },
     })
     const start = Date.now()
-    const failure = failureOf(call('getTopicProgressByIds', { ids }))
+    const failure = failureOf(ask('getTopicProgressByIds', { ids }, { isPatient }))
     await vi.runAllTimersAsync()
     expect(await failure).toBe('network')
-    return Date.now() - start
+    expect(sent.filter(name => name !== 'alive')).toHaveLength(1)
+    return (Date.now() - start) / 1000
   }
-  expect(await giveUpAfter(['1'])).toBe(2 * 30_000)
-  expect(await giveUpAfter(['1'.repeat(300_000)])).toBe(2 * 60_000)
+  expect(await giveUpAfter(['1'])).toBeLessThan(10)
+  expect(await giveUpAfter(['1'], true)).toBe(30)
+  expect(await giveUpAfter(['1'.repeat(300_000)], true)).toBe(60)
+  isThere = true
+  expect(await giveUpAfter(['1'])).toBe(30)
 })
 
 test('an answer beyond all measure is not read to its end', async () => {

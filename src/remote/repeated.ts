@@ -1,6 +1,6 @@
 import { session } from '../core/session'
 import { connection } from './connection'
-import { asCallFailure, CallFailure } from './failure'
+import { asCallFailure, CallFailure, noAnswer } from './failure'
 
 /** The status when the service has done nothing, because it is busy or can't reach its database. */
 const busyStatus = 503
@@ -27,7 +27,7 @@ export async function repeated<T>(
         // Random, so that not all devices come back at the same moment.
         await delay(waitMs * (0.5 + Math.random()))
         if (own !== session()) throw error
-      } else if (problem !== 'network' || left-- <= 0) throw error
+      } else if (problem !== 'network' || code === noAnswer || left-- <= 0) throw error
     }
   }
 }

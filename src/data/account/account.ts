@@ -94,7 +94,7 @@ export async function logOut(agree = async (_waiting: readonly string[]) => true
     await sendUnsent()
     await learner().synchronise()
   }
-  await withLoading(() => atMost(15, upload().catch(console.warn)))
+  await withLoading(() => atMost(10, upload().catch(console.warn)))
   const waiting = await findWaiting(learner().owner)
   if (await hasUnsent(userId())) waiting.push(text('unsentMessages'))
   if (waiting.length && !(await agree(waiting))) return false

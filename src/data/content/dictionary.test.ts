@@ -63,8 +63,8 @@ test('words of other languages are found by their pictures', async () => {
     { sql: 'CREATE TABLE Language_24(mediaId, word)', values: [] },
     { sql: "INSERT INTO Language_24 VALUES(1, 'Apfel'), (4, 'Gans')", values: [] },
   ])
-  const found = await Promise.all(['Apfel', 'GANS', 'goose'].map(word => translate(word, 24)))
-  expect(found.map(card => card?.backText)).toEqual(['pomme', 'oie', undefined])
+  const found = await Promise.all(['Apfel', 'GANS', 'goose'].map(word => shownFor(word, 24)))
+  expect(found).toEqual([[['Apfel', 'pomme']], [['GANS', 'oie']], []])
 })
 
 test('a word is found without the signs around it, and by its plain form', () => {
@@ -91,10 +91,15 @@ test('a word is found without the signs around it, and by its plain form', () =>
   for (const [word, other] of Object.entries(others)) expect(plainForms(word)).not.toContain(other)
 })
 
-const meaningOf = async (word: string) => {
-  const found = await translate(word)
-  return found && [found.frontText, found.backText, ...found.backTexts]
+/** All that is shown for a word, one after the other. */
+async function shownFor(word: string, language?: number) {
+  const shown: string[][] = []
+  for await (const { frontText, backText, backTexts } of translate(word, language))
+    shown.push([frontText, backText, ...backTexts])
+  return shown
 }
+
+const meaningOf = async (word: string) => (await shownFor(word)).at(-1)
 
 test.each([
   ['its own entry comes first', 'left', ['gauche']],
@@ -106,20 +111,26 @@ test.each([
   expect((await meaningOf(word))?.slice(1)).toEqual(meanings)
 })
 
-test('the service translates, and the packed words where it can not', async () => {
+test('what the device knows is there at once, and the service adds to it', async () => {
   expect(await meaningOf('apples,')).toEqual(['apples', 'pomme'])
   expect(await meaningOf('glasses')).toEqual(['glasses', 'lunettes'])
   expect(await meaningOf('of')).toBeUndefined()
 
   online.mockReturnValue(true)
   const reply = (backText: string) => {
-    const card = Card.create({ backText, backTexts: ['la pomme'] })
+    const card = Card.create({ backText, backTexts: ['la pomme', 'Pomme'] })
     connect({ fetch: async () => new Response(writeReply('translate', card)) })
   }
   reply('l&#39;Apfel <3')
-  expect(await meaningOf('apple')).toEqual(['apple', "l'Apfel <3", 'la pomme'])
+  expect(await shownFor('apple')).toEqual([
+    ['apple', 'pomme'],
+    ['apple', 'pomme', "l'Apfel <3", 'la pomme'],
+  ])
+  expect(await shownFor('of')).toEqual([['of', "l'Apfel <3", 'la pomme', 'Pomme']])
   connect({ fetch: async () => new Response('', { status: 500 }) })
   expect(await meaningOf('apple')).toEqual(['apple', 'pomme'])
+  connect({ fetch: () => new Promise(() => {}) })
+  expect((await translate('apple').next()).value).toMatchObject({ backText: 'pomme' })
 })
 
 test('words are not kept in an edition that teaches no language', async () => {

@@ -1,5 +1,6 @@
 import { AppConstants } from '../../../shared/basics/constants'
 import { Day } from '../../../shared/basics/day'
+import { within } from '../../../shared/basics/within'
 import { cleanWord } from '../../../shared/basics/words'
 import { isListeningEdition } from '../../../shared/editions/config'
 import { toMarkup } from '../../../shared/learning/card-texts'
@@ -19,32 +20,38 @@ import { addOwnCard, createOwnTopic } from './own-topics'
 const { english } = LanguageId
 const { dictionaryTopicMark, myDataRootId } = AppConstants
 
-/** Translates a word into the learner's own language. Returns nothing when no translation is found. */
-export async function translate(
-  word: string,
-  frontLanguage: number = english,
-): Promise<Card | undefined> {
+/** How long the service's translation waits for that on the device, which may still be loading its dictionary. */
+const patienceMs = 5000
+
+/**
+ * Translates a word into the learner's own language: first with what is on the device, then also with what the service
+ * adds. Yields nothing when no translation is found.
+ */
+export async function* translate(word: string, frontLanguage: number = english) {
   const backLanguage = settings().nativeLangId
   const frontText = cleanWord(word)
-  if (!frontText) return undefined
-  const texts =
-    (await askService(frontText, frontLanguage, backLanguage)) ??
-    (await findMeanings(frontText, backLanguage, frontLanguage))
-  const [backText, ...backTexts] = texts
-  if (!backText) return undefined
-  return Card.create({ frontText, frontLanguage, backLanguage, backText, backTexts })
+  if (!frontText) return
+  const theirs = askService(frontText, frontLanguage, backLanguage)
+  const here = findMeanings(frontText, backLanguage, frontLanguage)
+  const texts: string[] = []
+  for (const coming of [within(patienceMs, here, []), theirs]) {
+    const news = (await coming).filter(text => !texts.some(known => isSame(known, text)))
+    if (!news.length) continue
+    texts.push(...news)
+    const [backText, ...backTexts] = texts
+    yield Card.create({ frontText, frontLanguage, backLanguage, backText, backTexts })
+  }
 }
 
-/** Returns nothing when the service has no translation, or only returns the word itself. */
-async function askService(word: string, from: number, to: number): Promise<string[] | undefined> {
-  if (!network.isOnline) return undefined
+/** The service may have no translation, or only return the word itself. */
+async function askService(word: string, from: number, to: number): Promise<string[]> {
+  if (!network.isOnline) return []
   try {
     const { result } = await ask('translate', { word, from, to })
     const texts = result ? [result.backText, ...result.backTexts].map(toPlain) : []
-    const known = texts.filter(found => found && !isSame(found, word))
-    return known.length ? known : undefined
+    return texts.filter(found => found && !isSame(found, word))
   } catch {
-    return undefined
+    return []
   }
 }
 

@@ -244,7 +244,7 @@ export const learner = perEdition(() => {
     appId: ownAppId(),
     hasAccount: isLoggedIn(),
     databases: databases(),
-    ask,
+    ask: (name, args, asking) => ask(name, args, { ...asking, isPatient: true }),
     turns: turns(),
     changed: () => data.remind(),
     failed: error => data.sendLater(error),

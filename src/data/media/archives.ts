@@ -4,7 +4,7 @@ import { parseJson } from '../../../shared/records/json'
 import { mediaFiles } from '../../device/media-files'
 import { speech } from '../../device/speech'
 import { databases } from '../sync/databases'
-import { download } from './download'
+import { download } from '../../core/download'
 import { mediaName } from './files'
 
 const done = 3

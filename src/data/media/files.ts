@@ -7,7 +7,7 @@ import { mediaFiles } from '../../device/media-files'
 import { network } from '../../device/network'
 import { databases } from '../sync/databases'
 import { Turns } from '../sync/turns'
-import { download } from './download'
+import { download } from '../../core/download'
 
 const { serviceBaseUrl, storageBaseUrl } = AppConstants
 

@@ -164,11 +164,14 @@ describe('the player', () => {
     }
     async play() {
       if (this.src.includes('broken')) throw new Error('no sound')
+      if (this.src.includes('lost')) return new Promise<void>(() => {})
       this.dispatchEvent(new Event('playing'))
     }
     pause() {
       this.dispatchEvent(new Event('pause'))
     }
+    removeAttribute() {}
+    load() {}
   }
   const playing = () => vi.waitFor(() => expect(player.status.state).toBe('playing'))
 
@@ -189,6 +192,26 @@ describe('the player', () => {
     expect(player.status.state).toBe('idle')
     expect(await player.play({ sound: 'broken.mp3' })).toBe('failed')
     expect(player.status.state).toBe('idle')
+  })
+
+  it('gives up a recording of which nothing more arrives', async () => {
+    vi.useFakeTimers()
+    const endings: string[] = []
+    const play = async (sound: string) => void endings.push(await player.play({ sound }))
+    void play('a/lost.mp3')
+    await vi.advanceTimersByTimeAsync(4000)
+    FakeAudio.last.dispatchEvent(new Event('progress'))
+    await vi.advanceTimersByTimeAsync(4000)
+    expect(endings).toEqual([])
+    await vi.advanceTimersByTimeAsync(4000)
+    expect(endings).toEqual(['failed'])
+
+    void play('a/1.mp3')
+    await vi.advanceTimersByTimeAsync(20_000)
+    FakeAudio.last.dispatchEvent(new Event('waiting'))
+    await vi.advanceTimersByTimeAsync(8000)
+    expect(endings).toEqual(['failed', 'failed'])
+    vi.useRealTimers()
   })
 
   it('counts down before a sound, and stays silent when it is stopped meanwhile', async () => {

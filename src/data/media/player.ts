@@ -14,6 +14,9 @@ export interface Spoken {
 
 export type Ending = 'ended' | 'stopped' | 'failed'
 
+/** When nothing more of a recording arrives for so long, it fails, so that the learner can read instead. */
+const patienceMs = 5000
+
 const silent = { state: 'idle', countdown: 0, position: 0, duration: 0 } as const
 
 export interface Status {
@@ -117,20 +120,35 @@ class Player extends EventTarget {
             ? Math.max(Math.floor(audio.duration), 1)
             : 0,
       })
+    let silence: ReturnType<typeof setTimeout> | undefined
+    const endWaiting = () => clearTimeout(silence)
     await new Promise<void>((resolve, reject) => {
       signal.addEventListener('abort', () => {
+        endWaiting()
         audio.pause()
+        // Otherwise the browser goes on waiting for the rest.
+        audio.removeAttribute('src')
+        audio.load()
         resolve()
       })
+      const wait = () => {
+        endWaiting()
+        silence = setTimeout(() => reject(new Error(`${path} does not arrive`)), patienceMs)
+      }
       const listen = (name: string, listener: () => void) =>
         audio.addEventListener(name, listener, { signal })
       listen('ended', resolve)
       listen('error', () => reject(audio.error ?? new Error('This sound can not be played')))
       listen('waiting', tell('loading'))
+      listen('waiting', wait)
+      listen('progress', () => this.status.state === 'loading' && wait())
+      listen('playing', endWaiting)
+      listen('pause', endWaiting)
       listen('playing', tell('playing'))
       listen('playing', () => keepMedia(address).catch(console.warn))
       listen('pause', tell('paused'))
       listen('timeupdate', () => tell(this.status.state)())
+      wait()
       audio.play().catch(reject)
     })
   }

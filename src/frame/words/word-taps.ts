@@ -170,12 +170,15 @@ export class WordTaps implements ReactiveController {
     putOnTop(popup)
     const from = this.language()
     void player.play({ text: word, languageId: from })
-    const card = await translate(word, from).catch(error => {
+    // If another word is tapped meanwhile, this popup is closed.
+    try {
+      for await (const card of translate(word, from)) {
+        if (!popup.meanings) void keepWord(card).catch(console.warn)
+        popup.meanings = [card.backText, ...card.backTexts]
+      }
+    } catch (error) {
       console.warn(error)
-      return undefined
-    })
-    // If another word was tapped meanwhile, this popup is already closed.
-    popup.meanings = card ? [card.backText, ...card.backTexts] : []
-    if (card) await keepWord(card).catch(console.warn)
+    }
+    popup.meanings ??= []
   }
 }

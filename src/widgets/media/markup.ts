@@ -9,7 +9,7 @@ import { highlight } from './highlight'
 import { loadTypesetter } from './typesetter'
 
 /** How long formulas may take, on a line that has stalled, until the learner sees their source. */
-const patienceMs = 15_000
+const patienceMs = 8000
 
 let sanitise: typeof import('./sanitise').sanitise | undefined
 

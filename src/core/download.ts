@@ -1,4 +1,4 @@
-import { anyOf } from '../../../shared/basics/signals'
+import { anyOf } from '../../shared/basics/signals'
 
 export interface DownloadOptions {
   /** Gets the downloaded part from 0 to 1, if the server sends the total size. */
@@ -6,22 +6,39 @@ export interface DownloadOptions {
   signal?: AbortSignal
   /** The maximum size in bytes; larger files fail. */
   longest?: number
+  /** How long nothing may arrive until the download fails. */
+  patienceMs?: number
+  priority?: RequestPriority
+  cache?: RequestCache
 }
 
-const patienceMs = 30_000
+/** When something arrived last. Browsers load only a few files at a time, so one may have to wait for others. */
+let heardAt = 0
 
-/** Downloads a whole file. Also fails when the server stops sending, or sends an HTML page instead. */
+/**
+ * Downloads a whole file. Also fails when nothing arrives any more, which browsers don't notice, or when an HTML page
+ * comes instead.
+ */
 export async function download(
   address: string,
-  { onProgress, signal, longest = Number.POSITIVE_INFINITY }: DownloadOptions = {},
+  {
+    onProgress,
+    signal,
+    longest = Number.POSITIVE_INFINITY,
+    patienceMs = 10_000,
+    ...how
+  }: DownloadOptions = {},
 ) {
   const silence = new AbortController()
-  const failure = new Error(`${address} does not answer`)
-  let timer = setTimeout(() => silence.abort(failure), patienceMs)
+  const startedAt = performance.now()
+  let timer = setTimeout(listen, patienceMs)
+  function listen() {
+    const leftMs = Math.max(startedAt, heardAt) + patienceMs - performance.now()
+    if (leftMs > 0) timer = setTimeout(listen, leftMs)
+    else silence.abort(new Error(`${address} does not answer`))
+  }
   try {
-    const response = await fetch(address, {
-      signal: anyOf(signal, silence.signal),
-    })
+    const response = await fetch(address, { ...how, signal: anyOf(signal, silence.signal) })
     const type = response.headers.get('content-type') ?? ''
     if (!response.ok || type.includes('text/html')) {
       throw new Error(`${address} answers ${response.status} ${type}`)
@@ -31,8 +48,7 @@ export async function download(
     let loaded = 0
     const reader = response.body!.getReader()
     for (let piece = await reader.read(); !piece.done; piece = await reader.read()) {
-      clearTimeout(timer)
-      timer = setTimeout(() => silence.abort(failure), patienceMs)
+      heardAt = performance.now()
       pieces.push(piece.value)
       loaded += piece.value.length
       if (loaded > longest) {
