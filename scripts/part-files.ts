@@ -1,6 +1,6 @@
 import type { Plugin } from 'vite'
 
-/** Lets all files of a part arrive before it is imported (see `src/device/part-files.ts`). */
+/** Lets all files of a part arrive before it is imported, and tells if it is missing (see `src/device/part-files.ts`). */
 export function partFiles(): Plugin {
   return {
     name: 'part-files',
@@ -16,11 +16,15 @@ export function partFiles(): Plugin {
     transform: {
       filter: { id: /vite\/preload-helper/ },
       handler: code => `
-        import { filesArrive } from '/src/device/part-files.ts'
+        import { filesArrive, MissingPart } from '/src/device/part-files.ts'
         ${code.replace('export const __vitePreload', 'const load')}
         export const __vitePreload = async (run, paths) => {
-          await filesArrive(paths)
-          return load(run, paths)
+          try {
+            await filesArrive(paths)
+            return await load(run, paths)
+          } catch (error) {
+            throw new MissingPart(error)
+          }
         }`,
     },
   }

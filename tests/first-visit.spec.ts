@@ -1,10 +1,26 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
-import { type BrowserContext, chromium, expect, type Page } from '@playwright/test'
+import {
+  type Browser,
+  type BrowserContext,
+  chromium,
+  expect,
+  type Page,
+  type Route,
+} from '@playwright/test'
 import { appId, Device } from '../server/testing/device'
 import { UserSetting } from '../shared/records'
 import { passwordValue } from '../shared/wire/password'
 import { logOut, openMenu, signIn, signUp } from './accounts'
-import { answerRight, button, leaveGame, open, serviceAddress, test } from './app'
+import {
+  answerRight,
+  button,
+  leaveGame,
+  open,
+  serviceAddress,
+  tapToReload,
+  test,
+  waitOutDoubleTap,
+} from './app'
 
 /** Ends all processes of a browser at once, so that it can't store anything more. */
 async function kill(context: BrowserContext) {
@@ -139,6 +155,50 @@ test('whose login the browser has deleted can log in again, or go on as a guest 
   await open(page, address)
   await openMenu(page, 'Login')
   await expect(question).toHaveCount(0)
+})
+
+/** A page that isn't stored on the device yet, without some of its files. */
+async function openWithout(browser: Browser, file: RegExp, lose: (route: Route) => unknown) {
+  const context = await browser.newContext({
+    viewport: { width: 390, height: 844 },
+    hasTouch: true,
+    serviceWorkers: 'block',
+  })
+  await context.route(file, lose)
+  const page = await context.newPage()
+  await open(page)
+  await page.locator('app-next-step .big').first().tap()
+  return page
+}
+
+test('a part of the app that gets lost on its way opens on the next tap @oldest', async ({
+  browser,
+}) => {
+  const ways = [(route: Route) => route.abort(), () => {}]
+  for (const lose of ways) {
+    const page = await openWithout(browser, /game-activity/, lose)
+    await page.getByText('This part of the app cannot be loaded').waitFor()
+    await page.context().unroute(/game-activity/)
+    await button(page, 'Cancel').tap()
+    await waitOutDoubleTap(page)
+    await page.locator('app-next-step .big').first().tap()
+    await expect(page.locator('app-question')).toBeVisible()
+    await page.context().close()
+  }
+})
+
+test('a game whose parts a newer version has replaced offers a fresh start', async ({
+  browser,
+}) => {
+  const page = await openWithout(browser, /-question-.*\.js/, route =>
+    route.fulfill({ status: 404 }),
+  )
+  await page.getByText('This part of the app cannot be loaded').waitFor()
+  await page.context().unroute(/-question-.*\.js/)
+  await tapToReload(page, button(page, 'Try Again').last())
+  await page.locator('app-next-step .big').first().tap()
+  await expect(page.locator('app-question')).toBeVisible()
+  await page.context().close()
 })
 
 test('a full device opens, says so, sends what waits, and lets people log out', async ({

@@ -61,6 +61,8 @@ test('the app speaks the language that the learner chose', async ({ page }) => {
   await page.getByRole('button', { name: 'Trình đơn' }).click()
   await expect(page.getByText(`Phiên bản ${app.version} - 28 thg 12`)).toBeVisible()
   await expect(page.locator('html')).toHaveAttribute('lang', 'vi')
+  // The app has languages of its own.
+  await expect(page.locator('html')).toHaveAttribute('translate', 'no')
 })
 
 test('a device without room says so @oldest', async ({ page, context, baseURL }) => {

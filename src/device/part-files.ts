@@ -4,6 +4,15 @@ import { isPhoneApp } from './platform'
 /** Learners wait for the parts that a tap opens. */
 const patienceMs = 6000
 
+/** Thrown by the `import()` of a part of the app that doesn't arrive, or that a newer version no longer has. */
+export class MissingPart extends Error {
+  override readonly name = 'MissingPart'
+
+  constructor(reason: unknown) {
+    super(String(reason))
+  }
+}
+
 const arriving = new Map<string, Promise<unknown>>()
 const lost = new Set<string>()
 

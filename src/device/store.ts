@@ -1,8 +1,12 @@
+import { within } from '../../shared/basics/within'
 import { EditionConfig } from '../../shared/editions/config'
 import { text } from '../../shared/texts'
 import { isPhoneApp, platform } from './platform'
 import { preferences } from './preferences'
 import { sharing } from './share'
+
+/** How long a line that brings nothing may delay a fresh start. */
+const patienceMs = 5000
 
 const Store = { ios: 0, android: 1 }
 
@@ -27,7 +31,7 @@ export async function updateApp() {
 /** Waits until the new version was downloaded, if there is one. */
 async function keepNewest() {
   const registration = await navigator.serviceWorker?.getRegistration()
-  await registration?.update()
+  await within(patienceMs, Promise.resolve(registration?.update()), undefined)
   const next = registration?.installing
   if (!next) return
   await new Promise<void>(resolve => {

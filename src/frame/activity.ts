@@ -2,8 +2,10 @@ import { text } from '../../shared/texts'
 import { on } from '../core/events'
 import { goTo, type Place, type PlaceName, previousOf } from '../core/places'
 import { app } from '../device/app'
+import { MissingPart } from '../device/part-files'
 import { toast } from '../widgets/dialogs/toast'
 import { when } from '../widgets/tell'
+import { tellMissingPart } from './missing-part'
 import { openMenu } from './side-menu'
 import type { View } from './view'
 
@@ -89,8 +91,9 @@ export abstract class Activity<N extends PlaceName = PlaceName> {
       if (load === this.lastLoad) view.state = 'ready'
     } catch (error) {
       if (this.signal.aborted || load !== this.lastLoad) return
-      console.error(error)
       view.state = 'failed'
+      if (error instanceof MissingPart) await tellMissingPart(error)
+      else console.error(error)
     }
   }
 }

@@ -55,7 +55,7 @@ export async function isServiceThere() {
 
 const patienceMs = 30_000
 /** After such a silence, a learner who waits is told if the service can't be reached at all. */
-const silenceMs = 6000
+const silenceMs = 5000
 /** The minimum speed, as the number of characters that must be sent within `patienceMs`. */
 const charactersPerPatience = 256 * 1024
 

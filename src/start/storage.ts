@@ -60,7 +60,7 @@ export async function openStorage(isNew: boolean): Promise<Storage> {
   const more = { isTemporary: () => isTemporary, isFull: () => isFull, loadWords }
   if (hasContent) return { complete, ...more }
 
-  useFirstContent((await import('virtual:first-content')).default)
+  await patiently(async () => useFirstContent((await import('virtual:first-content')).default))
   const arrived = complete.then(() => {
     useFirstContent()
     fire('LearnerDataChangedEvent')

@@ -1,4 +1,5 @@
 import sqliteUrl from '@sqlite.org/sqlite-wasm/sqlite3.wasm?url'
+import { download } from '../core/download'
 import workerUrl from './worker?worker&url'
 
 /** Whether nothing was ever stored on this device, or can't be, as in some private windows. */
@@ -13,10 +14,6 @@ export async function isNewDevice(): Promise<boolean> {
 
 /** Loads the files for the worker in advance, so that it gets them from the browser's cache. */
 export async function fetchEngine(): Promise<void> {
-  const load = async (url: string) => {
-    const response = await fetch(url, { priority: 'low' })
-    if (!response.ok) throw new Error(`${url} answers ${response.status}`)
-    await response.arrayBuffer()
-  }
-  await Promise.all([workerUrl, sqliteUrl].map(load))
+  const options = { priority: 'low', patienceMs: 30_000 } as const
+  await Promise.all([workerUrl, sqliteUrl].map(url => download(url, options)))
 }

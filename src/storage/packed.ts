@@ -1,4 +1,8 @@
 import type { Manifest, PackedDatabase } from '../../shared/packed/databases'
+import { download } from '../core/download'
+
+/** Nobody waits for a database that isn't here yet, but without an end, it would never be asked for again. */
+const patienceMs = 30_000
 
 let manifest: Promise<Manifest> | undefined
 
@@ -28,9 +32,9 @@ async function loadManifest(patienceMs: number): Promise<Manifest> {
 
 export async function fetchPacked({ file, size, version }: PackedDatabase): Promise<Uint8Array> {
   try {
-    const response = await fetch(new URL(`${file}?${version}`, manifestUrl()))
-    if (!response.ok) throw new Error(`${file} answers ${response.status}`)
-    const bytes = new Uint8Array(await response.arrayBuffer())
+    const { href } = new URL(`${file}?${version}`, manifestUrl())
+    const packed = await download(href, { patienceMs })
+    const bytes = new Uint8Array(await packed.arrayBuffer())
     if (bytes.length !== size)
       throw new Error(`${file} has ${bytes.length} bytes in place of ${size}`)
     return bytes

@@ -1,10 +1,10 @@
 import { isSpeech, mediaAddress } from '../../../shared/basics/media'
 import { MediaDownloaded, type Topic } from '../../../shared/records'
 import { parseJson } from '../../../shared/records/json'
+import { download } from '../../core/download'
 import { mediaFiles } from '../../device/media-files'
 import { speech } from '../../device/speech'
 import { databases } from '../sync/databases'
-import { download } from '../../core/download'
 import { mediaName } from './files'
 
 const done = 3

@@ -2,12 +2,12 @@ import { AppConstants } from '../../../shared/basics/constants'
 import { mediaAddress } from '../../../shared/basics/media'
 import { isUpload } from '../../../shared/basics/uploads'
 import { WaitingUpload } from '../../../shared/records'
+import { download } from '../../core/download'
 import { userId } from '../../core/session'
 import { mediaFiles } from '../../device/media-files'
 import { network } from '../../device/network'
 import { databases } from '../sync/databases'
 import { Turns } from '../sync/turns'
-import { download } from '../../core/download'
 
 const { serviceBaseUrl, storageBaseUrl } = AppConstants
 
