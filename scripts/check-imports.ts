@@ -1,4 +1,4 @@
-import { relative } from 'node:path'
+import { relative } from 'node:path/posix'
 import { filesIn, importsOf } from './imports'
 
 // Checks that imports go the right way. dependency-cruiser could do it too, but it needs a newer Node.js than the

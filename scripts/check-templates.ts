@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { relative, resolve } from 'node:path'
+import { resolve as absolute, relative } from 'node:path'
 import type { Expression, Node, TaggedTemplateExpression } from 'typescript/ast'
 import {
   isCallExpression,
@@ -46,6 +46,9 @@ const ownElements = 'HTMLElementTagNameMap'
 const allElements = `${ownElements} & SVGElementTagNameMap`
 /** Whether an element is defined by the app. */
 const isOwn = (tag: string) => tag.includes('-')
+
+/** The compiler's paths have slashes, on Windows, too. */
+const resolve = (path: string) => absolute(path).replaceAll('\\', '/')
 
 const types = `import('${resolve('scripts/template-types')}')`
 

@@ -1,11 +1,12 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
-import { dirname, join, normalize } from 'node:path'
+// On Windows, too, the checks compare paths with slashes.
+import { dirname, join, normalize } from 'node:path/posix'
 
 /** The paths of all TypeScript files in a folder. */
 export const filesIn = (folder: string) =>
   readdirSync(folder, { recursive: true, encoding: 'utf8' })
     .filter(name => name.endsWith('.ts'))
-    .map(name => join(folder, name))
+    .map(name => join(folder, name.replaceAll('\\', '/')))
 
 /** The files that a file imports, without those of packages. */
 export const importsOf = (file: string, text = readFileSync(file, 'utf8')) =>

@@ -50,10 +50,10 @@ const commands = {
     serve('server/demo.ts')
   },
   dev() {
-    run('npx', ['vite', ...rest])
+    runPackage('vite', rest)
   },
   format() {
-    run('npx', ['biome', 'check', '--write', '.'])
+    runPackage('biome', ['check', '--write', '.'])
   },
   check() {
     return runTogether([
@@ -65,12 +65,12 @@ const commands = {
     ])
   },
   async test() {
-    run('npx', ['tsx', 'scripts/ensure-browser.ts'])
+    runPackage('tsx', ['scripts/ensure-browser.ts'])
     await commands.check()
-    run('npx', ['vitest', 'run'])
+    runPackage('vitest', ['run'])
     build()
     build('listening')
-    run('npx', ['playwright', 'test'])
+    runPackage('playwright', ['test'])
   },
   pictures() {
     runWithApp('scripts/pictures.ts')
@@ -90,14 +90,14 @@ await commands[name]()
 /** Builds the selected edition, or the given one, unless it is built already. */
 function build(edition = process.env.EDITION, ...options) {
   const env = { ...process.env, EDITION: edition ?? '' }
-  alone(() => run('npx', ['tsx', 'scripts/build.ts', ...options], env))
+  alone(() => runPackage('tsx', ['scripts/build.ts', ...options], env))
 }
 
 /** Runs a program that needs the built app and a browser. */
 function runWithApp(program) {
-  run('npx', ['tsx', 'scripts/ensure-browser.ts'])
+  runPackage('tsx', ['scripts/ensure-browser.ts'])
   build()
-  run('npx', ['tsx', program, ...rest])
+  runPackage('tsx', [program, ...rest])
 }
 
 /** Runs what must not happen twice at once, when several services start together. */
@@ -145,10 +145,23 @@ function isLeftOver() {
   }
 }
 
-function run(command, args, env = process.env) {
-  const { status, signal, error } = spawnSync(command, args, { stdio: 'inherit', env })
+function run(command, args, options) {
+  const { status, signal, error } = spawnSync(command, args, { stdio: 'inherit', ...options })
   if (error) console.error(`${command}, which belongs to Node.js, can't be run: ${error.message}`)
   if (signal || status !== 0) process.exit(status ?? 1)
+}
+
+/** Runs the command of a package. */
+function runPackage(name, args, env = process.env) {
+  run(process.execPath, [scriptOf(name), ...args], { env })
+}
+
+/** The script behind a command. Windows can't run `npx`, or the command itself, without a shell. */
+function scriptOf(name) {
+  const owners = { tsc: 'typescript', biome: '@biomejs/biome', playwright: '@playwright/test' }
+  const folder = join('node_modules', owners[name] ?? name)
+  const { bin } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'))
+  return join(folder, typeof bin === 'string' ? bin : bin[name])
 }
 
 /**
@@ -158,9 +171,10 @@ function run(command, args, env = process.env) {
 async function runTogether(all) {
   const shown = new Set()
   const ends = all.map(
-    command =>
+    ([name, ...args]) =>
       new Promise(resolve => {
-        execFile('npx', command, { maxBuffer: Infinity }, (error, output, mistakes) => {
+        const command = [scriptOf(name), ...args]
+        execFile(process.execPath, command, { maxBuffer: Infinity }, (error, output, mistakes) => {
           const lines = (output + mistakes).split('\n')
           process.stdout.write(lines.filter(line => !line || !shown.has(line)).join('\n'))
           for (const line of lines) shown.add(line)
@@ -193,7 +207,9 @@ function serve(program = 'server/main.ts') {
       service.kill('SIGKILL')
     }, 1000)
   })
-  for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => service.kill(signal))
+  // Windows tells both processes of Ctrl+C. It has no signals, and would end the service at once.
+  const pass = process.platform === 'win32' ? () => {} : signal => service.kill(signal)
+  for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, pass)
   // npm runs this in a shell that doesn't forward signals. We only notice that the parent process has
   // ended.
   const { ppid } = process
@@ -209,8 +225,9 @@ function install() {
     path && !optional && !os && present[path]?.version !== version
   if (!Object.entries(wanted).some(isMissing)) return
   console.log('Installing packages …')
-  // Hosts often set NODE_ENV=production, which would leave out what builds the app.
-  run('npm', ['ci', '--include=dev', '--no-audit', '--no-fund'])
+  // Hosts often set NODE_ENV=production, which would leave out what builds the app. On Windows, npm is a script for the
+  // shell.
+  run('npm ci --include=dev --no-audit --no-fund', [], { shell: true })
 }
 
 function packagesIn(lockFile) {

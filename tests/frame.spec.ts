@@ -97,6 +97,24 @@ test('a first visit that is cut off says so, and goes on when the network is bac
   await expect(page.getByText('Flags').first()).toBeVisible()
 })
 
+test('a search goes on until all topics have arrived', async ({ page }) => {
+  let goOn = () => {}
+  const held = new Promise<void>(resolve => {
+    goOn = resolve
+  })
+  await page.route(/\.(wasm|sqlite)/, async route => {
+    await held
+    await route.continue()
+  })
+  await openApp(page)
+  await page.getByRole('button', { name: 'Search' }).click()
+  await page.getByRole('searchbox').fill('Flags')
+  const list = page.locator('app-topic-list.column')
+  await expect(list.getByRole('status', { name: 'Loading' })).toBeVisible()
+  goOn()
+  await expect(list.getByText('Flags').first()).toBeVisible()
+})
+
 test('a game that ended before its result could load still leads there @oldest', async ({
   page,
 }) => {

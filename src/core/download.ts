@@ -8,7 +8,7 @@ export interface DownloadOptions {
   longest?: number
   /** How long nothing may arrive until the download fails. */
   patienceMs?: number
-  priority?: RequestPriority
+  priority?: RequestInit['priority']
   cache?: RequestCache
 }
 

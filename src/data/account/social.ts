@@ -7,15 +7,17 @@ import { ui } from '../../core/ui'
 import { network } from '../../device/network'
 import { social } from '../../device/social'
 import { call } from '../../remote'
-import { connection } from '../../remote/connection'
+import { request } from '../../remote/connection'
 import { accept, meetService, settleIn } from './account'
 import { newSession } from './device-session'
 import { failed, refuse } from './failure'
 
+const patienceMs = 8000
+
 /** The sign-in page of the social network, or nothing when the service has none. */
 export async function socialPage(): Promise<string | undefined> {
   try {
-    const response = await connection.fetch(`${connection.base}tavrin/social`, {})
+    const response = await request('tavrin/social', patienceMs, {})
     return ((await response.json()) as { page?: string }).page
   } catch {
     return undefined

@@ -1,3 +1,4 @@
+import { within } from '../../../shared/basics/within'
 import { EditionConfig } from '../../../shared/editions/config'
 import { isOwn, isTask } from '../../../shared/learning/topics'
 import { Topic } from '../../../shared/records'
@@ -32,6 +33,9 @@ const lastShelves = perEdition((): { shelves: readonly Shelf[]; selected: number
   selected: 0,
 }))
 
+/** How long a search waits for topics that aren't here yet. */
+const patienceMs = 8000
+
 /** The last selected tab, for when the learner comes back to this place. */
 const lastRoots = new WeakMap<Place, Id>()
 
@@ -45,6 +49,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
   /** Read when the screen is created, so that it belongs to the same learner even after a log-out. */
   private readonly last = lastShelves()
   private words = ''
+  private hasSearched = false
   private found: readonly Found[] = []
   private extras?: HomeExtras
   /** The tabs whose topics have to be loaded again. */
@@ -252,12 +257,28 @@ export class HomeActivity extends TopicListActivity<'home'> {
     this.view.today = planDay({ ...today, due: 0, passages: [] })
   }
 
-  private async search(words: string) {
-    this.words = words.trim()
+  private async search(typed: string) {
+    const words = typed.trim()
+    this.words = words
+    this.hasSearched = false
     this.showFound()
-    if (!this.words) return
-    await this.fillOthers(true)
+    if (!words) return
+    const isWhole = await within(
+      patienceMs,
+      this.fillOthers(true).then(() => true),
+      false,
+    )
+    if (words !== this.words) return
+    this.hasSearched = true
     this.showFound()
+    if (!isWhole && !this.found.length) ui.toast(text('restComesLater'))
+  }
+
+  /** On a first visit, some topics may still be on their way. */
+  private get isLooking() {
+    const isMissing = ({ folder, topics, failed }: Shelf) =>
+      !topics && !failed && this.mayOpen(folder)
+    return !this.hasSearched && this.view.shelves.some(isMissing)
   }
 
   private showFound() {
@@ -266,7 +287,8 @@ export class HomeActivity extends TopicListActivity<'home'> {
     view.results = words
       ? {
           folder: Topic.create(),
-          topics: this.found.map(({ topic }) => topic),
+          topics:
+            this.found.length || !this.isLooking ? this.found.map(({ topic }) => topic) : undefined,
           paths: new Map(this.found.map(found => [found.topic.id!, pathOf(found)])),
         }
       : undefined

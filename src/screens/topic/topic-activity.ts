@@ -10,7 +10,7 @@ import { appId } from '../../core/edition'
 import { type GameOptions, goTo, type Place } from '../../core/places'
 import { isLoggedIn, userId } from '../../core/session'
 import { attempt, ui, withLoading } from '../../core/ui'
-import { bringUpToDate } from '../../data/account/account'
+import { atMost, bringUpToDate } from '../../data/account/account'
 import { loadGameCards } from '../../data/content/cards'
 import { isDeleted } from '../../data/content/own'
 import { isOnlyHere } from '../../data/content/own-topics'
@@ -223,7 +223,7 @@ export class TopicActivity extends Activity<'topic'> implements TopicScreen {
   private async upload() {
     if (!network.isOnline) return ui.toast(text('offlineMode'))
     await attempt(async () => {
-      await withLoading(() => learner().synchronise())
+      await withLoading(() => atMost(10, learner().synchronise()))
       await this.findWaiting()
       ui.toast(text(this.view.isLocal ? 'errorOccurred' : 'dataSynchronized'))
     })
