@@ -122,10 +122,13 @@ function updateTables(database: Database, plan: DatabasePlan, upgrades: readonly
   // Enough for the progress of years, whose rows arrive in no order of the indexes.
   if (!plan.packed) database.exec('PRAGMA cache_size = -16000')
   const mark = markOf(plan, upgrades)
-  if (database.selectValue('PRAGMA application_id') === mark) return
+  const last = database.selectValue('PRAGMA application_id')
+  if (last === mark) return
   const { tables, indexes = {} } = plan
   database.transaction(() => {
-    const hasEarlierRows = !plan.packed && wentBack(database, plan, upgrades, mark)
+    const latest = plan.packed ? last : noteVersion(database, plan, upgrades, mark)
+    // The latest version may have been taken back. What an earlier one has stored since lacks its columns and upgrades.
+    const wentBack = latest !== undefined && latest !== last
     const extended: string[] = []
     for (const [table, type] of Object.entries(tables)) {
       database.exec(createTable(table, type))
@@ -138,14 +141,15 @@ function updateTables(database: Database, plan: DatabasePlan, upgrades: readonly
     if (extended.includes(simpleName(Card))) extended.push(simpleName(Topic))
     // Fetched rows lack what other devices have stored in the new columns, so they are fetched again.
     if ('KnownMark' in tables) {
-      for (const ids of hasEarlierRows ? ['%'] : extended.map(kind => `${kind} %`)) {
+      for (const ids of wentBack ? ['%'] : extended.map(kind => `${kind} %`)) {
         database.exec({ sql: 'UPDATE KnownMark SET mark = 0 WHERE id LIKE ?', bind: [ids] })
       }
     }
     for (const [name, columns] of Object.entries(indexes)) {
       database.exec(`CREATE INDEX IF NOT EXISTS ${name} ON ${columns}`)
     }
-    upgrade(database, upgrades, hasEarlierRows)
+    // Before versions were noted, nobody knew.
+    upgrade(database, upgrades, wentBack || latest === undefined)
     database.exec(`PRAGMA application_id = ${mark}`)
   })
 }
@@ -160,11 +164,8 @@ function markOf({ tables, indexes }: DatabasePlan, upgrades?: readonly string[])
   return mark
 }
 
-/**
- * Whether an earlier version of the app has used the database since the latest one, which may have been taken back. What
- * it has stored lacks the latest columns and upgrades.
- */
-function wentBack(
+/** Notes this version of the app if no later one has used the database. Returns the mark of the latest one before. */
+function noteVersion(
   database: Database,
   { tables }: DatabasePlan,
   upgrades: readonly string[],
@@ -172,20 +173,19 @@ function wentBack(
 ) {
   database.exec('CREATE TABLE IF NOT EXISTS LatestVersion(size integer, mark integer)')
   const [latest] = database.selectArrays('SELECT size, mark FROM LatestVersion')
-  const isBack = latest && latest[1] !== database.selectValue('PRAGMA application_id')
   // Later versions are larger, since columns and upgrades are only ever added.
   const columns = Object.values(tables).flatMap(columnNames)
   const size = columns.length + upgrades.length
   if (!latest || size >= Number(latest[0])) {
     database.exec(`DELETE FROM LatestVersion; INSERT INTO LatestVersion VALUES(${size}, ${mark})`)
   }
-  return isBack
+  return latest?.[1]
 }
 
-/** Runs the new upgrades, or all if there are rows from an earlier version. */
-function upgrade(database: Database, upgrades: readonly string[], hasEarlierRows = false) {
+/** Runs the new upgrades, or all once more. */
+function upgrade(database: Database, upgrades: readonly string[], again: boolean) {
   const done = Number(database.selectValue('PRAGMA user_version'))
-  for (const sql of upgrades.slice(hasEarlierRows ? 0 : done)) database.exec(sql)
+  for (const sql of upgrades.slice(again ? 0 : done)) database.exec(sql)
   if (upgrades.length > done) database.exec(`PRAGMA user_version = ${upgrades.length}`)
 }
 
