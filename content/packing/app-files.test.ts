@@ -214,6 +214,10 @@ test('accepts what people rightly type instead of the answer', () => {
   expect(accepts('easy', 'hot')).toBe(false)
   expect(accepts('a very tall building', 'a skyscraper')).toBe(true)
   expect(accepts('Please ___ the door because it is cold outside', 'Shut')).toBe(true)
+  expect(accepts('United States', 'Washington')).toBe(true)
+  expect(accepts('Antigua and Barbuda', "st john's")).toBe(true)
+  expect(accepts('Haiti', 'Port au Prince')).toBe(true)
+  expect(accepts('Brazil', 'Brasilia')).toBe(true)
 })
 
 test('there is enough to study, of every kind', () => {
