@@ -4,10 +4,10 @@ import { newUuid } from '../../../shared/basics/uuid'
 import { listening } from '../../../shared/editions/listening'
 import type { Answer, GameLog } from '../../../shared/learning/game-log'
 import { newScoreHistory } from '../../../shared/learning/statistics'
-import { CardData, Permission, Topic } from '../../../shared/records'
+import { CardData, Permission, Topic, UserInfo } from '../../../shared/records'
 import { appId } from '../../core/edition'
 import { on } from '../../core/events'
-import { currentUser, userId } from '../../core/session'
+import { beginAsGuest, beginSession, currentUser, userId } from '../../core/session'
 import { loadTopics } from '../../data/content/topics'
 import { learner } from '../../data/learner/learner'
 import { toggleMark } from '../../data/study/card-facts'
@@ -15,7 +15,7 @@ import { practice } from '../../data/study/practice'
 import { useEdition } from '../../data/testing/edition'
 import { openTopic } from '../../data/testing/topic'
 import { card } from '../testing/fixtures'
-import { recordLater, recordLostGame } from './record'
+import { recordLater, recordLostGame, recordNow } from './record'
 
 const noon = new Date(2026, 2, 27, 12).getTime()
 const today = Day.start(noon)
@@ -327,4 +327,24 @@ describe('a game that the app was ended in', () => {
     await expect(recordLostGame()).rejects.toThrow('disk full')
     expect((await practice.keptLogs())[0]?.answers).toHaveLength(2)
   })
+})
+
+test('a game that is being saved follows a guest who signs in, and waits for who logs out', async () => {
+  const { loadLearner } = practice
+  const whileSaving = (work: () => unknown) =>
+    vi.spyOn(practice, 'loadLearner').mockImplementationOnce((...args) => {
+      work()
+      return loadLearner(...args)
+    })
+  const ann = UserInfo.create({ id: 'ann', name: 'Ann', loggedIn: true })
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  whileSaving(() => beginSession(ann))
+  expect(await recordNow(logOf([[1, true]]))).toBeDefined()
+  expect(await learner().progress.load()).toMatchObject([{ cardId: '1', userId: 'ann' }])
+
+  whileSaving(() => beginAsGuest())
+  expect(await recordNow(logOf([[2, true]]))).toBeUndefined()
+  expect(await learner().progress.load()).toEqual([])
+  beginSession(ann)
+  expect(await learner().progress.load()).toHaveLength(1)
 })

@@ -36,8 +36,11 @@ export async function recordNow(played: GameLog): Promise<Recorded | undefined> 
     } catch (error) {
       console.error(error)
     }
-    // After a log-out, the stored answers wait until the learner is back.
-    if (session().person !== person) return undefined
+    if (session().person !== person) {
+      // It waits until the learner is back.
+      recordLater(log)
+      return undefined
+    }
     if (signal.aborted) continue
     const answer = await ui.ask({
       title: text('errorOccurred'),
