@@ -37,7 +37,8 @@ export function borrowAnswers(
   const others = lenders(card).filter(other => !isPassage(other) && isComplete(other))
   // The same question can have several cards, with an answer each.
   const asks = (other: Card) => meaningOf(frontOf(sidesOf(other)))
-  const same = [card, ...others.filter(other => asks(other) === asks(card))]
+  const question = asks(card)
+  const same = [card, ...others.filter(other => asks(other) === question)]
   const taken = new Set(same.flatMap(other => rightMeanings(sidesOf(other))))
   const borrowed = others
     .map(from => ({ from, answer: rightAnswers(sidesOf(from))[0]! }))

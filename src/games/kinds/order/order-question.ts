@@ -348,5 +348,5 @@ const isFar = ({ startX, startY, x, y }: Drag) => Math.hypot(x - startX, y - sta
 
 const canScroll = (part: EventTarget) =>
   part instanceof Element &&
-  part.scrollHeight > part.clientHeight &&
+  part.scrollHeight > part.clientHeight + 1 &&
   /auto|scroll/.test(getComputedStyle(part).overflowY)
