@@ -1,3 +1,4 @@
+import { groupBy } from '../../shared/basics/group'
 import type { Topic } from '../../shared/records'
 import type { Question } from '../questions/question'
 
@@ -10,24 +11,38 @@ export interface Test {
 /** The maximum number of right answers in each half of the exam's score table. */
 const mostRight = 100
 
-/** Sets how many questions of each test count for the exam score, in proportion to their number. */
+/**
+ * Sets for how many of the exam's questions those of each topic stand. The first topics of all folders make up one exam,
+ * the second ones another, and so on. So no answer counts less because there are more exams, and in a complete one each
+ * question counts as one.
+ */
 export function shareScore(tests: readonly Test[]) {
-  const partsOf = ({ questions }: Test) =>
-    questions.reduce((sum, { parts }) => sum + (parts.length || 1), 0)
   for (const heard of [true, false]) {
-    const same = tests.filter(({ questions }) => isListening(questions[0]!) === heard)
-    const total = same.reduce((sum, test) => sum + partsOf(test), 0)
-    let before = 0
-    for (const test of same) {
-      const { topic } = test
-      const after = before + partsOf(test)
-      const upTo = (count: number) => Math.round((count * mostRight) / total)
-      topic.examCardNum = upTo(after) - upTo(before)
-      topic.allCardNum = partsOf(test)
-      topic.questionPracticeNum = topic.totalCardNum
-      before = after
-    }
+    const half = tests.filter(({ questions }) => isListening(questions[0]!) === heard)
+    const folders = [...groupBy(half, ({ topic }) => topic.parentId).values()]
+    const exams = groupBy(
+      folders.flatMap(folder => folder.map((test, position) => ({ position, test }))),
+      ({ position }) => position,
+    )
+    for (const exam of exams.values()) shareExam(exam.map(({ test }) => test))
   }
 }
+
+function shareExam(exam: readonly Test[]) {
+  const total = exam.reduce((sum, test) => sum + countQuestions(test), 0)
+  const upTo = (count: number) => Math.round((count * mostRight) / total)
+  let before = 0
+  for (const test of exam) {
+    const { topic } = test
+    const after = before + countQuestions(test)
+    topic.examCardNum = upTo(after) - upTo(before)
+    topic.allCardNum = countQuestions(test)
+    topic.questionPracticeNum = topic.totalCardNum
+    before = after
+  }
+}
+
+const countQuestions = ({ questions }: Test) =>
+  questions.reduce((sum, { parts }) => sum + (parts.length || 1), 0)
 
 const isListening = ({ hearsAnswers, isHeard }: Question) => Boolean(hearsAnswers || isHeard)

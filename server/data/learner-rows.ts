@@ -1,3 +1,4 @@
+import { CardProgress } from '../../shared/records'
 import type { Id } from '../../shared/records/fields'
 import { keyOf, type RecordType, recordTypeOf } from '../../shared/records/record'
 import { keyColumn } from '../../shared/records/row'
@@ -88,8 +89,9 @@ export class LearnerRows {
         throw new Refused('changedMeanwhile', 'Another device has changed this')
       }
     }
-    // A change of the newest version is newer, whatever the device's clock says.
-    const isNewest = caller.knownMark !== undefined
+    // A change of the newest version is newer, whatever the device's clock says. The time of a card's last answer has to
+    // stay, and is always later than the one before.
+    const isNewest = caller.knownMark !== undefined && table.type !== CardProgress
     const latest = records.map(record => ({ ...record, lastUpdate: undefined }))
     await table.save(isNewest ? latest : records, mark)
     if (records.length) this.tellOtherDevices(caller, table, mark)

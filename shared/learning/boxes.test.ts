@@ -71,10 +71,10 @@ test('passed cards come up for review when nothing else is left, round after rou
   expect(review).toMatchObject({ cardBoxm: ['1', '2'], cardBoxn: [] })
   const oneAnswered = putInBox(review, '1', 5)
   // The current round continues with the remaining cards; the next one starts with all of them.
-  const boxOf = new Map(allCardIds.map(id => [id, 5]))
-  const rest = sortIntoBoxes(oneAnswered, ['1', '2'], boxOf)
+  const learnt = new Map(allCardIds.map(id => [id, { boxNum: 5 }]))
+  const rest = sortIntoBoxes(oneAnswered, ['1', '2'], learnt)
   expect(rest).toMatchObject({ cardBoxm: ['2'], cardBoxn: ['1'] })
-  expect(sortIntoBoxes(putInBox(rest, '2', 5), ['1', '2'], boxOf)).toMatchObject({
+  expect(sortIntoBoxes(putInBox(rest, '2', 5), ['1', '2'], learnt)).toMatchObject({
     cardBoxm: ['1', '2'],
     cardBoxn: [],
   })

@@ -1,6 +1,7 @@
 import { MyCardData } from '../records'
 import { lastBox } from '../records/codes'
 import type { Id } from '../records/fields'
+import type { Learnt } from './learnt'
 
 /** The boxes by number: 0 for new cards, 5 for passed ones. */
 const boxFields = ['cardBox0', 'cardBox1', 'cardBox2', 'cardBox3', 'cardBox4', 'cardBoxn'] as const
@@ -27,14 +28,14 @@ export const newBoxes = (userId: string, topicId: Id, appId: Id, now = Date.now(
 export function sortIntoBoxes(
   boxes: MyCardData,
   cardIds: readonly Id[],
-  boxOf: ReadonlyMap<Id, number>,
+  learnt: ReadonlyMap<Id, Pick<Learnt, 'boxNum'>>,
 ) {
   const ignored = new Set(boxes.cardIgnores)
   const underReview = new Set(boxes.cardBoxm)
   const next = MyCardData.copy(boxes)
   for (const field of everyBox) next[field] = []
   for (const cardId of cardIds) {
-    const box = boxOf.get(cardId)
+    const box = learnt.get(cardId)?.boxNum
     const field = boxFields[Math.min(box ?? 0, lastBox)]
     if (!box || !field || ignored.has(cardId)) continue
     next[box >= lastBox && underReview.has(cardId) ? 'cardBoxm' : field].push(cardId)

@@ -30,3 +30,51 @@ export const scoreTable = (appId: Id | undefined) =>
   EditionConfig.hasExamScore && appId === EditionConfig.appId ? examScores : none
 
 export const hasExamScore = (appId: Id | undefined) => scoreTable(appId).size > 0
+
+/** How the learner answered the questions of a test the first time. */
+export interface TestAnswers {
+  /** The folder with this test and others for the same part of the exam. */
+  readonly folderId: Id
+  readonly isListening: boolean
+  /** The number of questions, and how many of the exam's they stand for. */
+  readonly questions: number
+  readonly examQuestions: number
+  readonly right: number
+  /** How many of the right answers are from the time when the tests were shorter. */
+  readonly early: number
+}
+
+/** The most that a right answer counted while the tests were shorter. */
+const earlyWorth = 1.5
+
+/**
+ * The right answers in one half of the exam, by which its table is read. Each part of the exam counts by the test that
+ * went best, so another test never lowers a score. Nor do new questions: what was answered before keeps its worth.
+ */
+function rightIn(half: readonly TestAnswers[], most: number) {
+  const parts = new Map<Id, number>()
+  for (const { examQuestions, folderId, questions, right } of half) {
+    const count = questions ? Math.round((right * examQuestions) / questions) : 0
+    parts.set(folderId, Math.max(parts.get(folderId) ?? 0, count))
+  }
+  const now = [...parts.values()].reduce((sum, count) => sum + count, 0)
+  const before = half.reduce((sum, { early }) => sum + early, 0)
+  return Math.min(Math.max(now, Math.ceil(before * earlyWorth)), most)
+}
+
+/** The exam score after these tests. */
+export function scoreAfter(tests: readonly TestAnswers[], appId: Id) {
+  const table = scoreTable(appId)
+  // The first row of the table is for no right answers.
+  const most = table.size - 1
+  const [listeningCorrect, readingCorrect] = [true, false].map(isHeard =>
+    rightIn(
+      tests.filter(({ isListening }) => isListening === isHeard),
+      most,
+    ),
+  ) as [number, number]
+  const score =
+    (table.get(listeningCorrect)?.listeningScore ?? 0) +
+    (table.get(readingCorrect)?.readingScore ?? 0)
+  return { listeningCorrect, readingCorrect, score }
+}

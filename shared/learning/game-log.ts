@@ -10,13 +10,12 @@ import {
   type TopicProgress,
   type UserSetting,
 } from '../records'
-import { AnswerResult, CardType, Skill } from '../records/codes'
+import { AnswerResult, CardType } from '../records/codes'
 import type { Id } from '../records/fields'
 import { putInBox } from './boxes'
-import { cardIdsIn } from './buckets'
-import { hasExamScore } from './exam-scores'
+import { type Learnt, learntPercent } from './learnt'
 import { afterAnswer, boxTopicId, newCardProgress, scheduleReview } from './review'
-import { type AnswerMark, answerMark, newCardUserStatistic, withAnswer } from './statistics'
+import { newCardUserStatistic, withAnswer } from './statistics'
 import { afterVisit, countCards, newTopicHistory } from './topics'
 
 /** One recorded answer. It must contain everything needed to save it later, without the game. */
@@ -52,8 +51,10 @@ export interface GameLog {
 export interface Learner {
   readonly userName: string
   readonly settings: UserSetting
-  /** Progress by card id: the answered cards and, after a passage, all cards of its topic. */
+  /** The answered cards' progress, by card id. */
   readonly progress: ReadonlyMap<Id, CardProgress>
+  /** What is learnt of all cards in the topics. */
+  readonly learnt: ReadonlyMap<Id, Learnt>
   /** The topics of the log, each with the parent ids of its cards, if the lists of these are on the device. */
   readonly topics: readonly { topic: Topic; parentIds: readonly Id[] }[]
   /** The boxes of all these parents. */
@@ -67,17 +68,10 @@ export interface GameChanges {
   readonly boxes: readonly MyCardData[]
   /** The day on which each due question was reviewed. */
   readonly reviewed: readonly number[]
-  /**
-   * For a game over midnight: the first day of each question that was answered on both days. Its progress
-   * only tells the second.
-   */
-  readonly answeredBefore: readonly number[]
   readonly topics: readonly TopicProgress[]
   readonly histories: readonly TopicHistory[]
   /** The number of answers to add to the statistics. */
   readonly counted: readonly CardUserStatistic[]
-  /** The questions of a test that were answered for the first time, in editions with an exam score. */
-  readonly test?: { readonly topic: Topic; readonly marks: readonly AnswerMark[] }
   /** The experience points gained. */
   readonly points: number
   /** The time of the last answer. */
@@ -92,30 +86,27 @@ export function changesAfter(log: GameLog, learner: Learner): GameChanges {
   const time = endOf(log)
   const progress = progressAfter(log, learner)
   const boxes = movedBoxes(progress, learner.boxes, time)
-  const known = new Map([...learner.progress, ...progress.map(one => [one.cardId!, one] as const)])
+  const learnt = new Map([...learner.learnt, ...progress.map(one => [one.cardId!, one] as const)])
   const points = pointsOf(log)
   return {
     gameId: log.id,
     progress,
     boxes: boxes.filter(each => !learner.boxes.includes(each)),
     reviewed: reviewedDays(progress, learner),
-    answeredBefore: daysBefore(log, learner),
-    topics: learner.topics.map(({ topic, parentIds }) =>
-      afterVisit(
-        topic,
-        { id: log.userId, name: learner.userName },
-        log.appId,
-        learntPercent(
-          countCards(topic),
-          boxes.filter(({ topicId }) => parentIds.includes(topicId!)),
-          known,
-        ),
-        time,
-      ),
-    ),
+    topics: learner.topics.map(({ topic, parentIds }) => {
+      const own = boxes.filter(({ topicId }) => parentIds.includes(topicId!))
+      const cardIds = own.flatMap(({ allCardIds }) => allCardIds)
+      const ignored = new Set(own.flatMap(({ cardIgnores }) => cardIgnores))
+      // The learner may have learnt cards on another device.
+      const isKnown = own.length > 0
+      const percent = isKnown
+        ? learntPercent(countCards(topic), cardIds, ignored, learnt)
+        : undefined
+      const { userId, appId } = log
+      return afterVisit(topic, { id: userId, name: learner.userName }, appId, percent, time)
+    }),
     histories: historiesOf(log, points),
     counted: countAnswers(log),
-    test: testOf(log, learner),
     points,
     time,
   }
@@ -187,73 +178,6 @@ const reviewedDays = (progress: readonly CardProgress[], learner: Learner) =>
     return (parts.length ? parts : [card]).map(dayOf)
   })
 
-function daysBefore({ answers }: GameLog, { progress }: Learner): number[] {
-  const last = Day.start(answers.at(-1)!.time)
-  const days = new Set(answers.map(({ time }) => Day.start(time)))
-  days.delete(last)
-  if (!days.size) return []
-  const texts = new Set(answers.flatMap(({ isPart, parentId }) => (isPart ? parentId : [])))
-  return [...groupBy(answers, ({ cardId }) => cardId)].flatMap(([id, given]) => {
-    if (texts.has(id)) return []
-    const times = [progress.get(id)?.lastUpdate ?? 0, ...given.map(({ time }) => time)]
-    const own = new Set(times.map(Day.start))
-    own.delete(Day.start(given.at(-1)!.time))
-    return [...own].filter(day => days.has(day))
-  })
-}
-
-/**
- * How much of a topic is learnt, in percent. A card in box 2 counts two thirds, and in a higher box fully.
- * Passages count by their own progress. Ignored cards don't count. Returns nothing if the topic's cards aren't
- * known: the learner may have learnt them on another device.
- */
-export function learntPercent(
-  cardCount: number,
-  boxes: readonly MyCardData[],
-  known: ReadonlyMap<Id, CardProgress>,
-) {
-  if (!boxes.length) return undefined
-  const cards = cardIdsIn('all', boxes).flatMap(id => known.get(id) ?? [])
-  const ignored = boxes.flatMap(({ allCardIds, cardIgnores }) =>
-    cardIgnores.filter(id => allCardIds.includes(id)),
-  )
-  const knownBefore = ignored.flatMap(id => known.get(id) ?? [])
-  const count = cardCount - ignored.length
-  if (count <= 0) return cardCount > 0 ? 100 : 0
-  if (cards.length > 0 && cards.every(({ cardType }) => cardType === CardType.passage)) {
-    const learnt = cards.reduce((sum, { progress }) => sum + progress, 0)
-    const shares = knownBefore.map(({ progress }) => progress)
-    return Math.trunc(average(learnt, count, shares))
-  }
-  const learnt = boxes.reduce(
-    (sum, { cardBox2, cardBox3, cardBox4, cardBoxn, cardBoxm }) =>
-      sum +
-      0.67 * cardBox2.length +
-      cardBox3.length +
-      cardBox4.length +
-      cardBoxn.length +
-      cardBoxm.length,
-    0,
-  )
-  const shares = knownBefore.map(({ boxNum }) => [0, 0, 0.67][boxNum] ?? 1)
-  const share = average(learnt, count, shares)
-  return share > 0 ? Math.max(Math.trunc(share * 100), 1) : 0
-}
-
-/**
- * What was learnt of a card before it was ignored counts as long as it raises the average, so that ignoring
- * never takes a finished level away.
- */
-function average(sum: number, count: number, ofIgnored: readonly number[]) {
-  let [all, counted] = [sum, count]
-  for (const share of ofIgnored.toSorted((a, b) => b - a)) {
-    if (share * counted <= all) break
-    all += share
-    counted++
-  }
-  return all / counted
-}
-
 /** Each answer is counted for its topic and for its skill. A passage counts as one question. */
 function countAnswers(log: GameLog) {
   const counts = new Map<Id, ReturnType<typeof newCardUserStatistic>>()
@@ -283,24 +207,4 @@ function historiesOf(log: GameLog, points: number) {
   const parents = new Set(log.answers.flatMap(answer => (answer.isPart ? [] : answer.parentId)))
   const topicIds = new Set([log.topicId, ...(parents.size === 1 && points >= 0 ? parents : [])])
   return [...topicIds].map(topicId => newTopicHistory(log.userId, topicId, points, endOf(log)))
-}
-
-/** In editions with an exam score, only the first answer to a test question counts. */
-function testOf({ answers, appId }: GameLog, { progress, topics }: Learner): GameChanges['test'] {
-  const [{ topic } = {}, ...others] = topics
-  if (!hasExamScore(appId) || !topic?.examCardNum || others.length) return undefined
-  const first = new Map(
-    [...groupBy(answers, ({ cardId }) => cardId)].map(([id, [answer]]) => [id, answer!]),
-  )
-  const passages = new Set(answers.flatMap(({ isPart, parentId }) => (isPart ? parentId : [])))
-  const marks = [...first.values()].flatMap(({ cardId, isPart, parentId, right, skill }) => {
-    // The questions of a passage count, not the passage itself.
-    if (passages.has(cardId)) return []
-    // The passage has no result yet if it was left before all its questions were answered.
-    const known = isPart ? [cardId, parentId] : [cardId]
-    if (known.some(id => progress.get(id)?.history.length)) return []
-    const asked = isPart ? first.get(parentId) : undefined
-    return answerMark((asked?.skill ?? skill) === Skill.listening, right)
-  })
-  return marks.length ? { topic, marks } : undefined
 }

@@ -1,5 +1,5 @@
 import { Day, formatDate } from '../basics/day'
-import { laterThan } from '../basics/merge'
+import { justAfter, laterThan } from '../basics/merge'
 import { type Card, CardProgress, type UserSetting } from '../records'
 import { AnswerResult, GameType, lastBox } from '../records/codes'
 import type { Id } from '../records/fields'
@@ -33,7 +33,8 @@ export function afterAnswer(progress: CardProgress, answer: AnswerOutcome, now =
   const { result, gameType, keepsResult = true } = answer
   // The study game only shows cards, so it doesn't change their progress.
   if (gameType === GameType.study) return progress
-  const next = CardProgress.copy(progress, { lastUpdate: laterThan(progress.lastUpdate, now) })
+  const time = laterThan(progress.lastUpdate, now)
+  const next = CardProgress.copy(progress, { lastUpdate: time })
   const { gamesPlayed } = next
   if (result === AnswerResult.right) {
     if (next.boxNum < lastBox && !gamesPlayed.includes(gameType)) gamesPlayed.push(gameType)
@@ -42,7 +43,10 @@ export function afterAnswer(progress: CardProgress, answer: AnswerOutcome, now =
     if (played >= 0) gamesPlayed.splice(played, 1)
   }
   next.boxNum = boxAfter(next.boxNum, result)
-  if (keepsResult) next.history.push(result)
+  if (keepsResult) {
+    next.answerTimes = [...timesIn(progress), time]
+    next.history.push(result)
+  }
   return next
 }
 
@@ -51,19 +55,67 @@ const boxAfter = (boxNum: number, result: number | undefined) => {
   return result === AnswerResult.wrong ? 1 : boxNum
 }
 
-/** The progress with a card after the answers `since`, which were given without knowing those `before`. */
-export function continued(before: CardProgress, since: CardProgress, setting: UserSetting) {
-  const { difficultyLevel, languageId } = before
-  const hasReview = since.reviewDate > 0
-  const next = CardProgress.copy(since, {
-    difficultyLevel,
-    languageId,
-    boxNum: since.history.reduce<number>(boxAfter, before.boxNum),
-    history: [...before.history, ...since.history],
-    gamesPlayed: [...new Set([...before.gamesPlayed, ...since.gamesPlayed])],
-    reviewDate: hasReview ? before.reviewDate : since.reviewDate,
+/** The times of all results. Earlier versions of the app may have added some without any; 0 stands for an unknown one. */
+function timesIn({ answerTimes, history, lastUpdate = 0 }: CardProgress): number[] {
+  const last = history.length - 1
+  const isKnown = answerTimes.length > 0
+  return history.map((_, at) => answerTimes[at] ?? (isKnown ? lastUpdate - (last - at) : 0))
+}
+
+/** The results with a time, and those from before there were any. */
+function answersIn(progress: CardProgress) {
+  const times = timesIn(progress)
+  const answers = progress.history.map((result, at) => ({ result, time: times[at]! }))
+  return {
+    early: answers.filter(({ time }) => time <= 0),
+    timed: answers.filter(({ time }) => time > 0),
+  }
+}
+
+type Answers = ReturnType<typeof answersIn>['timed']
+
+function without(answers: Answers, others: Answers): Answers {
+  const times = new Set(others.map(({ time }) => time))
+  return answers.filter(({ time }) => !times.has(time))
+}
+
+/** Whether the progress on one device has answers that another one lacks. */
+export function hasMoreAnswers(here: CardProgress, there: CardProgress) {
+  const [mine, theirs] = [answersIn(here), answersIn(there)]
+  if (without(mine.timed, theirs.timed).length) return true
+  return theirs.timed.length > 0 && mine.early.length > theirs.early.length
+}
+
+/**
+ * The progress with a card that was answered on two devices: as if all answers had been given on one, in this order.
+ * It is later than both, so that it replaces them.
+ */
+export function withAllAnswers(one: CardProgress, other: CardProgress, setting: UserSetting) {
+  const isLater = (one.lastUpdate ?? 0) > (other.lastUpdate ?? 0)
+  const [before, latest] = isLater ? [other, one] : [one, other]
+  // A new device may have begun without the answers of years.
+  const base = answersIn(before).early.length > answersIn(latest).early.length ? before : latest
+  const { early, timed } = answersIn(base)
+  const missing = without(answersIn(base === latest ? before : latest).timed, timed)
+  const all = [...timed, ...missing].sort((a, b) => a.time - b.time)
+  // A wrong answer takes the card back to the first box, wherever it was.
+  const isCertain = all.some(({ result }) => result === AnswerResult.wrong)
+  const next = CardProgress.copy(latest, {
+    difficultyLevel: latest.difficultyLevel || before.difficultyLevel,
+    languageId: latest.languageId || before.languageId,
+    boxNum: (isCertain ? all : missing).reduce(
+      (boxNum, { result }) => boxAfter(boxNum, result),
+      isCertain ? 1 : base.boxNum,
+    ),
+    history: [...early, ...all].map(({ result }) => result),
+    answerTimes: [...early, ...all].map(({ time }) => time),
+    gamesPlayed: [...new Set([...before.gamesPlayed, ...latest.gamesPlayed])],
+    lastUpdate: justAfter(latest.lastUpdate),
   })
-  return hasReview ? scheduleReview(next, setting, Day.start(since.lastUpdate ?? 0)) : next
+  if (latest.reviewDate <= 0) return next
+  const lastDay = Day.start(all.at(-1)?.time ?? latest.lastUpdate ?? 0)
+  const { reviewDate } = before
+  return scheduleReview(CardProgress.copy(next, { reviewDate }), setting, lastDay)
 }
 
 /** Sets the next review, according to the learner's interval for the box. */

@@ -90,6 +90,16 @@ interface Learner {
   name: string
 }
 
+export const newTopicProgress = ({ id, parentId }: Topic, userId: string) =>
+  TopicProgress.create({ id: [parentId, id, userId].join('_'), topicId: id })
+
+/** What the progress in a topic says when this percentage of its present cards is learnt. */
+export const learntNow = (topic: Topic, percent: number) => ({
+  progress: Math.min(percent, 100),
+  passed: percent >= 100 ? 1 : 0,
+  lastChildCardNum: countCards(topic),
+})
+
 /** The progress after another visit. Without `percent`, only the number of visits changes. */
 export function afterVisit(
   topic: Topic,
@@ -98,8 +108,7 @@ export function afterVisit(
   percent?: number,
   now = Date.now(),
 ) {
-  const id = [topic.parentId, topic.id, learner.id].join('_')
-  const before = topic.progress ?? TopicProgress.create({ id, topicId: topic.id })
+  const before = topic.progress ?? newTopicProgress(topic, learner.id)
   const next = TopicProgress.copy(before, {
     languageId: LanguageId.english,
     viewNum: (before.viewNum ?? 0) + 1,
@@ -110,11 +119,7 @@ export function afterVisit(
     appId,
     lastUpdate: laterThan(before.lastUpdate, now),
   })
-  if (percent === undefined) return next
-  next.progress = Math.min(percent, 100)
-  next.passed = percent >= 100 ? 1 : 0
-  next.lastChildCardNum = countCards(topic)
-  return next
+  return percent === undefined ? next : TopicProgress.copy(next, learntNow(topic, percent))
 }
 
 /** The progress after the visits `since`, which were counted without knowing those `before`. */

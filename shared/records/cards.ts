@@ -110,7 +110,13 @@ export const CardProgress = record(
     status: wireOnly(int()),
     userId: maybeText(),
   },
-  { status: 1 },
+  {
+    status: 1,
+    later: {
+      /** When each result of `history` was given. Earlier versions stored no times; 0 stands for these. */
+      answerTimes: list(maybeTime),
+    },
+  },
 )
 export interface CardProgress extends RecordOf<typeof CardProgress> {}
 

@@ -73,6 +73,9 @@ async function start() {
     // Android's reminders may be set for the hour of another time zone.
     learner().remind()
     keepForOffline()
+    void import('../data/study/stored-progress')
+      .then(part => part.keepProgressStored(forever))
+      .catch(console.warn)
     void import('./challenges').then(part => part.followChallenges(forever)).catch(console.warn)
     void import('./unsent').then(part => part.sendUnsentWhenOnline(forever)).catch(console.warn)
     await loadWords().catch(console.warn)

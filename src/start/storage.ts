@@ -4,7 +4,7 @@ import { currentPlace } from '../core/places'
 import { hasDictionary } from '../core/settings'
 import { ui } from '../core/ui'
 import { useFirstContent } from '../data/content/first'
-import { forgetDeletedCards } from '../data/study/reviews'
+import { followContent } from '../data/study/reviews'
 import { useDatabases } from '../data/sync/databases'
 import type { StorageError } from '../storage/connection'
 import { fetchEngine } from '../storage/new-device'
@@ -69,10 +69,10 @@ export async function openStorage(isNew: boolean): Promise<Storage> {
   return { complete: arrived, ...more }
 }
 
-/** Removes the reviews of questions that were deleted from the content. */
+/** Asks only questions that the content has. */
 export async function checkReviews() {
   try {
-    await forgetDeletedCards()
+    await followContent()
   } catch (error) {
     console.warn(error)
   }

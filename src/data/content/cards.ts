@@ -15,7 +15,7 @@ import { chooseCards } from './choose'
 import { downloadCards } from './download'
 import { refreshCards, saveCards } from './refresh'
 import type { ContentSource } from './source'
-import { cardParentIds, loadTopics, sourceWith } from './topics'
+import { cardParentIds, loadCardLists, loadTopics, sourceWith } from './topics'
 
 /** How long the cards on the device wait for others. */
 const patienceMs = 5000
@@ -65,18 +65,6 @@ async function fetchCards(ids: readonly Id[]): Promise<boolean> {
     console.warn('Some cards are missing:', error)
     return false
   }
-}
-
-/** The ids of the topics' cards, grouped by parent. The learner's boxes are built from these. */
-export async function loadCardLists(topics: readonly Topic[]): Promise<CardList[]> {
-  const parents = new Map<number, Set<Id>>()
-  for (const topic of topics) {
-    const ids = parents.get(topic.database) ?? new Set()
-    parents.set(topic.database, ids)
-    for (const id of cardParentIds(topic)) ids.add(id)
-  }
-  const lists = [...parents].map(([database, ids]) => sourceWith(database).lists([...ids]))
-  return (await Promise.all(lists)).flat()
 }
 
 /**

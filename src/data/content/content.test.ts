@@ -9,10 +9,10 @@ import { settings } from '../../core/settings'
 import { openMemoryDatabases } from '../../storage/memory'
 import { learner } from '../learner/learner'
 import { useDatabases } from '../sync/databases'
-import { loadCardLists, loadCards, loadGameCards, loadLenders } from './cards'
+import { loadCards, loadGameCards, loadLenders } from './cards'
 import { useFirstContent } from './first'
 import { missingPacked } from './packed'
-import { loadChildTopics, loadRootTopics, loadTopics } from './topics'
+import { loadCardLists, loadChildTopics, loadRootTopics, loadTopics } from './topics'
 
 const game = { mode: 'practice', source: 'TOPIC' } as const
 

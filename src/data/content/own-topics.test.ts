@@ -18,7 +18,7 @@ import { signUp } from '../account/registration'
 import { learner } from '../learner/learner'
 import { useDatabases } from '../sync/databases'
 import { findWaiting } from '../sync/waiting'
-import { loadCardLists, loadCards } from './cards'
+import { loadCards } from './cards'
 import { ownContent, ownRootOf } from './own'
 import {
   addOwnCard,
@@ -29,7 +29,7 @@ import {
   deleteOwnTopic,
   isOnlyHere,
 } from './own-topics'
-import { loadChildTopics } from './topics'
+import { loadCardLists, loadChildTopics } from './topics'
 
 let server: Awaited<ReturnType<typeof startServer>>
 const online = vi.spyOn(network, 'isOnline', 'get')

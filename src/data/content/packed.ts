@@ -60,6 +60,9 @@ const lieInside = `parentId IN (
 export const packedIdsIn = async (lessonId: Id) =>
   (await load('parentId = ? ORDER BY orderIndex', lessonId)).map(({ id }) => id!)
 
+/** All topics with questions of the exam. */
+export const packedTests = async () => open(await load('examCardNum > ?', 0))
+
 export const packedOfType = async (type: number) => open(await load('type = ?', type))
 
 /**
@@ -68,11 +71,11 @@ export const packedOfType = async (type: number) => open(await load('type = ?', 
  */
 export async function missingPacked(ids: readonly Id[]): Promise<Set<Id>> {
   if (firstContent.isUsed()) return new Set()
-  const { values } = await databases().content.read(`SELECT id FROM Card WHERE ${among('id')}`, [
-    ids,
-  ])
-  const known = new Set(values.map(String))
-  return new Set(ids.filter(id => !known.has(id)))
+  const { values } = await databases().content.read(
+    'SELECT value FROM json_each(?) WHERE value NOT IN (SELECT id FROM Card)',
+    [ids],
+  )
+  return new Set(values.map(String))
 }
 
 const load = (where: string, value: Argument) =>

@@ -9,11 +9,12 @@ import { ask } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
 import { learner } from '../learner/learner'
 import { databases, useDatabases } from '../sync/databases'
-import { loadCardLists, loadGameCards } from './cards'
+import { loadGameCards } from './cards'
 import { downloadCards } from './download'
 import {
   cardParentIds,
   forLanguage,
+  loadCardLists,
   loadChildTopics,
   loadCourseTopics,
   loadLessonTopics,

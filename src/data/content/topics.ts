@@ -1,12 +1,23 @@
 import { EditionConfig } from '../../../shared/editions/config'
-import { byPriority, isPassed, isReleased, setChildTopics } from '../../../shared/learning/topics'
-import type { Topic } from '../../../shared/records'
+import { learntPercent } from '../../../shared/learning/learnt'
+import {
+  byPriority,
+  countCards,
+  isPassed,
+  isReleased,
+  learntNow,
+  newTopicProgress,
+  setChildTopics,
+} from '../../../shared/learning/topics'
+import { type Topic, TopicProgress } from '../../../shared/records'
 import { LanguageId, SourceCode, TopicType } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { appId } from '../../core/edition'
 import { settings } from '../../core/settings'
 import { ask } from '../../remote'
+import type { CardList } from '../learner/boxes'
 import { learner } from '../learner/learner'
+import { firstContent } from './first'
 import { ownContent } from './own'
 import { packagesOf } from './packages'
 import { isOfCourse, packedContent, packedIdsIn, packedOfType } from './packed'
@@ -132,14 +143,62 @@ async function addChildren(topics: readonly Topic[], seen = new Set<Id | undefin
   await addChildren(children, seen)
 }
 
-/** Adds the learner's latest progress. */
+/** The ids of the topics' cards, grouped by parent. The learner's boxes are built from these. */
+export async function loadCardLists(topics: readonly Topic[]): Promise<CardList[]> {
+  const parents = new Map<number, Set<Id>>()
+  for (const topic of topics) {
+    const ids = parents.get(topic.database) ?? new Set()
+    parents.set(topic.database, ids)
+    for (const id of cardParentIds(topic)) ids.add(id)
+  }
+  const lists = [...parents].map(([database, ids]) => sourceWith(database).lists([...ids]))
+  return (await Promise.all(lists)).flat()
+}
+
+/**
+ * Adds the learner's progress. Its percentage follows from their answers to the cards that the topic has now. What
+ * is stored of it counts only as long as the answers or the cards aren't on this device.
+ */
 export async function addProgress(topics: readonly Topic[]) {
   const all = withDescendants(topics)
-  const progress = await learner().topics.ofTopics(all.map(({ id }) => id!))
+  const [stored, percents] = await Promise.all([
+    learner().topics.ofTopics(all.map(({ id }) => id!)),
+    learntPercents(all.filter(({ totalCardNum }) => totalCardNum > 0)),
+  ])
   for (const topic of all) {
-    topic.progress = progress.get(topic.id!)
+    const known = stored.get(topic.id!)
+    const percent = percents.get(topic.id!)
+    topic.progress = percent === undefined ? known : withPercent(topic, known, percent)
     if (topic.progress && !isPassed(topic)) topic.progress.passed = 0
   }
+}
+
+/** How much of each topic is learnt, by its id. Those of which it isn't known are missing. */
+async function learntPercents(topics: readonly Topic[]): Promise<Map<Id, number>> {
+  const { boxes, owner, progress } = learner()
+  const isHere = !firstContent.isUsed() && (!owner.hasAccount || (await progress.isKnown()))
+  if (!isHere || !topics.length) return new Map()
+  const lists = await loadCardLists(topics)
+  const [ignored, learnt] = await Promise.all([
+    boxes.ignored(),
+    progress.learnt(lists.flatMap(({ cardIds }) => cardIds)),
+  ])
+  const listOf = new Map(lists.map(({ parentId, cardIds }) => [parentId, cardIds]))
+  return new Map(
+    topics.flatMap(topic => {
+      const own = cardParentIds(topic).flatMap(id => (listOf.has(id) ? [listOf.get(id)!] : []))
+      if (!own.length) return []
+      return [[topic.id!, learntPercent(countCards(topic), own.flat(), ignored, learnt)]]
+    }),
+  )
+}
+
+/** Topics that the learner has never practised have no progress. */
+function withPercent(topic: Topic, known: TopicProgress | undefined, percent: number) {
+  if (!known && !percent) return undefined
+  const { userId } = learner().owner
+  const before = known ?? newTopicProgress(topic, userId)
+  return TopicProgress.copy(before, learntNow(topic, percent))
 }
 
 const withDescendants = (topics: readonly Topic[]): Topic[] =>

@@ -50,16 +50,16 @@ export class BoxTable extends SyncedTable<MyCardData> {
 
   /** Sorts the cards of each list into boxes. */
   async sort(lists: readonly CardList[]): Promise<MyCardData[]> {
-    const [marks, marked, boxOf] = await Promise.all([
+    const [marks, marked, learnt] = await Promise.all([
       this.marksOf(lists.map(({ parentId }) => parentId)),
       this.marked(),
-      this.progress.boxesOf(lists.flatMap(({ cardIds }) => cardIds)),
+      this.progress.learnt(lists.flatMap(({ cardIds }) => cardIds)),
     ])
     return lists.map(({ parentId, cardIds, database }) => {
       const cardBoxm = [...(this.underReview.get(parentId) ?? [])]
       const own = marks.get(parentId)!
       const boxes = MyCardData.copy(withMarksOf(own, marked, cardIds), { cardBoxm, database })
-      const sorted = sortIntoBoxes(boxes, cardIds, boxOf)
+      const sorted = sortIntoBoxes(boxes, cardIds, learnt)
       this.keepReview([sorted])
       return sorted
     })
@@ -94,6 +94,11 @@ export class BoxTable extends SyncedTable<MyCardData> {
       }
     }
     return rows
+  }
+
+  /** The ids of all ignored cards. */
+  async ignored(): Promise<ReadonlySet<Id>> {
+    return new Set((await this.marked()).flatMap(({ cardIgnores }) => cardIgnores))
   }
 
   /** All records of the edition that have marks. Deleted cards keep theirs, as they may come back. */

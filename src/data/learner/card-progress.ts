@@ -1,14 +1,17 @@
 import { Day } from '../../../shared/basics/day'
 import { inParts } from '../../../shared/basics/group'
+import type { Learnt } from '../../../shared/learning/learnt'
 import {
   cardProgressId,
-  continued,
+  hasMoreAnswers,
   scheduleReview,
+  withAllAnswers,
   withReviewDate,
 } from '../../../shared/learning/review'
-import { CardProgress } from '../../../shared/records'
-import { CardType, SourceCode } from '../../../shared/records/codes'
+import { CardProgress, KeptText } from '../../../shared/records'
+import { AnswerResult, CardType, lastBox, SourceCode } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
+import { parseJson } from '../../../shared/records/json'
 import { mostIds } from '../../../shared/wire/wire'
 import { settings } from '../../core/settings'
 import { type Argument, among } from '../../storage/store'
@@ -16,16 +19,30 @@ import { loadBegun, newestGoesOn } from '../sync/newest-wins'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 
+/** Up to this number, cards are found one by one. */
+const fewCards = 1000
+
 const earliestTime = Date.UTC(2026, 0)
+
+const isAnswered = "coalesce(history, '') NOT IN ('', '[]')"
 
 /**
  * Selects the records that count as practice. Not counted are passages, since their questions count,
  * and cards that were never answered, such as looked-up words.
  */
-export const isPractised = `cardType <> ${CardType.passage} AND coalesce(history, '') NOT IN ('', '[]')`
+const isPractised = `cardType <> ${CardType.passage} AND ${isAnswered}`
+
+/** Rows from before there were times have none. */
+const times = "iif(json_valid(answerTimes), answerTimes, '[]')"
 
 /** Whether an own card exists. */
 const isThere = 'cardId IN (SELECT id FROM Card)'
+
+export interface FirstAnswer {
+  readonly isRight: boolean
+  /** Whether it is from before the times of answers were stored. */
+  readonly isEarly: boolean
+}
 
 /** A passage to review, with the number of its questions. */
 export interface DuePassage {
@@ -33,15 +50,18 @@ export interface DuePassage {
   readonly questions: number
 }
 
-/** Answers that were given before the card's progress had arrived move it on from the box where it was. */
-const merging = newestGoesOn<CardProgress>({
-  after: (before, since) => continued(before, since, settings()),
+/** A card that was answered on several devices has all of these answers. */
+const goingOn = newestGoesOn<CardProgress>({
+  after: (theirs, mine) => withAllAnswers(theirs, mine, settings()),
+  hasMore: hasMoreAnswers,
   fetch: (owner, answered) =>
     fetchOf(
       owner,
       answered.map(({ cardId }) => cardId!),
     ),
 })
+
+const merging = { ...goingOn, addsUp: true }
 
 async function fetchOf({ ask, appId, userId }: Owner, cardIds: readonly Id[]) {
   const found: CardProgress[] = []
@@ -123,19 +143,68 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     )
   }
 
-  /** The boxes of the cards that have one. Much faster than loading their whole progress. */
-  async boxesOf(cardIds: readonly Id[]): Promise<Map<Id, number>> {
+  /** What is learnt of these cards. Those without a box are missing. Much faster than loading their whole progress. */
+  async learnt(cardIds: readonly Id[]): Promise<ReadonlyMap<Id, Learnt>> {
+    if (cardIds.length > fewCards) return this.allLearnt()
     const { userId, appId } = this.owner
     const ids = cardIds.map(cardId => cardProgressId(userId, appId, cardId))
     const { values } = await this.here.database.read(
-      `SELECT cardId, boxNum FROM CardProgress WHERE ${among('id')}`,
+      `SELECT cardId, boxNum, cardType, progress FROM CardProgress WHERE ${among('id')}`,
       [ids],
     )
-    const boxes = new Map<Id, number>()
-    for (let at = 0; at < values.length; at += 2) {
-      boxes.set(String(values[at]), Math.max(Number(values[at + 1]), 1))
+    const learnt = new Map<Id, Learnt>()
+    for (let at = 0; at < values.length; at += 4) {
+      const [boxNum, cardType, progress] = values.slice(at + 1, at + 4).map(Number)
+      const known = { boxNum: Math.max(boxNum!, 1), cardType: cardType!, progress: progress! }
+      learnt.set(String(values[at]), known)
     }
-    return boxes
+    return learnt
+  }
+
+  /** All cards of a box come in one text, since thousands of rows would take ten times as long. */
+  private async allLearnt(): Promise<ReadonlyMap<Id, Learnt>> {
+    const { appId, userId } = this.owner
+    const isPassage = `cardType = ${CardType.passage}`
+    const boxes = [1, 2, 3, 4, lastBox]
+    const ofBox = boxes.map(
+      box => `group_concat(cardId) FILTER (
+        WHERE NOT ${isPassage} AND min(max(boxNum, 1), ${lastBox}) = ${box})`,
+    )
+    const { values } = await this.here.database.read(
+      `SELECT group_concat(cardId || ' ' || max(boxNum, 1) || ' ' || progress) FILTER (WHERE ${isPassage}), ${ofBox}
+       FROM CardProgress WHERE userId = ? AND appId = ? AND cardType <> ${CardType.part}`,
+      [userId, appId],
+    )
+    const [passages = [], ...single] = values.map(list => (list ? String(list).split(',') : []))
+    const learnt = new Map<Id, Learnt>()
+    single.forEach((cardIds, index) => {
+      const known = { boxNum: boxes[index]!, cardType: CardType.single, progress: 0 }
+      for (const id of cardIds) learnt.set(id, known)
+    })
+    for (const passage of passages) {
+      const [id = '', boxNum, progress] = passage.split(' ')
+      const known = { boxNum: Number(boxNum), progress: Number(progress) }
+      learnt.set(id, { ...known, cardType: CardType.passage })
+    }
+    return learnt
+  }
+
+  /** How these questions were answered the first time. Those that never were are missing. */
+  async firstAnswers(cardIds: readonly Id[]): Promise<ReadonlyMap<Id, FirstAnswer>> {
+    const { userId, appId } = this.owner
+    const ids = cardIds.map(cardId => cardProgressId(userId, appId, cardId))
+    const rows = await this.here.database.query(
+      `SELECT cardId, json_extract(history, '$[0]') AS result,
+         coalesce(CAST(json_extract(${times}, '$[0]') AS INTEGER), 0) <= 0 AS isEarly
+       FROM CardProgress WHERE ${among('id')} AND ${isAnswered}`,
+      [ids],
+    )
+    return new Map(
+      rows.map(({ cardId, isEarly, result }) => [
+        String(cardId),
+        { isRight: Number(result) === AnswerResult.right, isEarly: Boolean(isEarly) },
+      ]),
+    )
   }
 
   /** Sorts cards by their last answer. Those that were never answered come first. */
@@ -165,6 +234,33 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
       [userId, appId, database],
     )
     return values.map(String)
+  }
+
+  /** The cards from this database that were answered but have no next review, as an earlier version ended it. */
+  async ended(database: number): Promise<Id[]> {
+    const { appId, userId } = this.owner
+    const { values } = await this.here.database.read(
+      `SELECT cardId FROM CardProgress
+       WHERE userId = ? AND appId = ? AND reviewDate = '0' AND dataType = ? AND ${isAnswered}`,
+      [userId, appId, database],
+    )
+    return values.map(String)
+  }
+
+  /** The questions that the present content lacks. They aren't due until they come back. */
+  async suspended(): Promise<Id[]> {
+    const [kept] = await this.here.database.store(KeptText).load('id = ?', [this.suspendedId])
+    return parseJson(kept?.content ?? '[]') as Id[]
+  }
+
+  async suspend(cardIds: readonly Id[]) {
+    const kept = KeptText.create({ id: this.suspendedId, content: JSON.stringify(cardIds) })
+    await this.here.database.store(KeptText).save([kept])
+    this.owner.changed()
+  }
+
+  private get suspendedId() {
+    return `suspended questions ${this.owner.appId}`
   }
 
   /** The passages due before a midnight, each with the number of its questions. */
@@ -237,13 +333,16 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     const now = Date.now()
     // Without an account, nothing tells whether the clock is right, but one that was reset is wrong.
     if (hasAccount || now < earliestTime) return false
-    const ahead = () => this.load('lastUpdate > ?', [String(Day.add(now, 2))])
+    const latest = Day.add(now, 2)
+    const ahead = () => this.load('lastUpdate > ?', [String(latest)])
     if (!(await ahead()).length) return false
     await turns.take(async () => {
       const corrected = (await ahead()).map(progress => {
-        const latest = scheduleReview(progress, settings(), Day.start(now))
-        const isLate = progress.reviewDate > latest.reviewDate
-        return CardProgress.copy(isLate ? latest : progress, { lastUpdate: now })
+        const soon = scheduleReview(progress, settings(), Day.start(now))
+        const isLate = progress.reviewDate > soon.reviewDate
+        // Answers are told apart by their times.
+        const times = progress.answerTimes.map((time, at) => (time > latest ? now + at : time))
+        return CardProgress.copy(isLate ? soon : progress, { lastUpdate: now, answerTimes: times })
       })
       await this.here.store.save(corrected)
     })
@@ -257,24 +356,41 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     }))
   }
 
-  /** Lets own cards be due again that came back after their deletion, as another device had changed them later. */
-  resumeReviews(): Promise<void> {
+  /**
+   * Lets own cards be due again that came back after their deletion, as another device had changed them later, and
+   * these questions of the content.
+   */
+  resumeReviews(cardIds: readonly Id[] = []): Promise<void> {
     return this.adjust(
-      `reviewDate = '0' AND dataType = ${SourceCode.own} AND ${isThere}`,
-      [],
-      record => scheduleReview(record, settings(), Day.start(record.lastUpdate ?? 0)),
+      `reviewDate = '0' AND (dataType = ${SourceCode.own} AND ${isThere} OR ${among('cardId')})`,
+      [cardIds],
+      record => {
+        const answered = record.answerTimes.at(-1) || (record.lastUpdate ?? 0)
+        return scheduleReview(record, settings(), Day.start(answered))
+      },
     )
   }
 
-  /** The times in this range at which a card was last answered. */
-  async answerTimes(from: number, until: number): Promise<number[]> {
+  /**
+   * When questions were answered in this range of times: the times of each question. Of answers that an earlier
+   * version of the app has added, only the last one's is known.
+   */
+  async answerTimes(from: number, until: number): Promise<number[][]> {
     const { appId, userId } = this.owner
     const { values } = await this.here.database.read(
-      `SELECT lastUpdate FROM CardProgress
-       WHERE userId = ? AND appId = ? AND lastUpdate >= ? AND lastUpdate < ? AND ${isPractised}`,
-      [userId, appId, String(from), String(until)],
+      `SELECT card.rowid, given.value FROM CardProgress AS card, json_each(
+         iif(json_array_length(history) > json_array_length(${times}),
+           json_insert(${times}, '$[#]', CAST(lastUpdate AS INTEGER)), ${times})) AS given
+       WHERE userId = ? AND appId = ? AND lastUpdate >= ? AND ${isPractised}
+         AND CAST(given.value AS INTEGER) >= ? AND CAST(given.value AS INTEGER) < ?`,
+      [userId, appId, String(from), from, until],
     )
-    return values.map(Number)
+    const timesOf = new Map<unknown, number[]>()
+    for (let at = 0; at < values.length; at += 2) {
+      const known = timesOf.get(values[at]) ?? []
+      timesOf.set(values[at], [...known, Number(values[at + 1])])
+    }
+    return [...timesOf.values()]
   }
 
   /**
@@ -288,8 +404,9 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
       `appId = ? AND reviewDate >= '1' AND reviewDate < ? AND cardId NOT IN (
          SELECT CAST(ignored.value AS TEXT) FROM CardIdData AS marks,
            json_each(iif(json_valid(marks.cardIgnores), marks.cardIgnores, '[]')) AS ignored
-         WHERE marks.userId = ?) AND (dataType IS NOT ${SourceCode.own} OR ${isThere})`,
-      [this.owner.appId, String(last), this.owner.userId],
+         WHERE marks.userId = ?) AND (dataType IS NOT ${SourceCode.own} OR ${isThere})
+       AND cardId NOT IN (SELECT suspended.value FROM Kept, json_each(Kept.content) AS suspended WHERE Kept.id = ?)`,
+      [this.owner.appId, String(last), this.owner.userId, this.suspendedId],
     ]
   }
 }

@@ -10,7 +10,7 @@ import type { Change } from '../../storage/connection'
 import type { Owner } from '../sync/owner'
 import { Sums } from '../sync/sums'
 import { SyncedTable } from '../sync/synced-table'
-import { type CardProgressTable, isPractised } from './card-progress'
+import type { CardProgressTable } from './card-progress'
 
 const zonesId = 'time zones'
 
@@ -138,13 +138,13 @@ export class DayTable extends SyncedTable<CardDaily> {
   }
 
   /**
-   * The number of questions practised on each day, by its midnight. A passage counts by its questions.
-   * For practice on other devices, only the last answer to each card is known.
+   * The number of questions practised on each day, by its midnight. A passage counts by its questions. Earlier
+   * versions of the app stored no times of answers, but this number.
    */
   async practised(first: number, last: number): Promise<Map<number, number>> {
     const { appId, userId, databases } = this.owner
     const range = around(first, Math.min(last, Date.now()))
-    const [zones, times, noted] = await Promise.all([
+    const [zones, answered, noted] = await Promise.all([
       this.timeZones(),
       this.progress.answerTimes(...range),
       databases.learner
@@ -155,44 +155,12 @@ export class DayTable extends SyncedTable<CardDaily> {
     const counts = new Map<number, number>()
     for (let date = first; date <= last; date = Day.add(date, 1)) {
       const periods = periodsOf(date, zones)
-      const answered = times.filter(time => periods.some(([from, to]) => time >= from && time < to))
-      const count = Math.max(answered.length, questionsOn.get(date) ?? 0)
+      const isThen = (time: number) => periods.some(([from, to]) => time >= from && time < to)
+      const questions = answered.filter(times => times.some(isThen)).length
+      const count = Math.max(questions, questionsOn.get(date) ?? 0)
       if (count) counts.set(date, count)
     }
     return counts
-  }
-
-  /**
-   * The changes that store how many questions were practised on the days of these answers. Run them
-   * right after the changes of the practice. `before` has the day of each question that was answered
-   * again after its midnight.
-   */
-  async countingPractice(times: readonly number[], before: readonly number[]): Promise<Change[]> {
-    const { appId, userId } = this.owner
-    const zones = await this.timeZones()
-    return [...new Set([...times, ...before].map(Day.start))].map(date => {
-      const answeredAgain = before.filter(day => day === date).length
-      const id = [userId, appId, Day.number(date)].join('_')
-      const periods = periodsOf(date, zones)
-      const isThen = periods.map(() => 'lastUpdate >= ? AND lastUpdate < ?').join(' OR ')
-      return {
-        sql: `INSERT OR REPLACE INTO PractisedDay(id, userId, appId, date, questions)
-          SELECT ?, ?, ?, ?, max(count(*) + ?, coalesce((SELECT questions FROM PractisedDay WHERE id = ?), 0))
-          FROM CardProgress WHERE userId = ? AND appId = ? AND (${isThen})
-            AND ${isPractised}`,
-        values: [
-          id,
-          userId,
-          appId,
-          String(date),
-          answeredAgain,
-          id,
-          userId,
-          appId,
-          ...periods.flat().map(String),
-        ],
-      }
-    })
   }
 
   /** The time zones in which this device was used, with the present one. */

@@ -50,7 +50,7 @@ export class LearnerData {
   readonly histories = new TopicHistoryTable(this.owner)
   readonly statistics = new AnswerStatistics(this.owner)
   readonly scoreHistories = new ScoreHistoryTable(this.owner)
-  readonly scores = new ScoreTable(this.owner, this.scoreHistories)
+  readonly scores = new ScoreTable(this.owner)
   readonly notes = new NoteTable(this.owner)
   readonly ownCards = new OwnCardTable(this.owner)
   readonly ownTopics = new OwnTopicTable(this.owner, this.ownCards)
@@ -190,7 +190,6 @@ export class LearnerData {
     if (signal.aborted) return
     const failures = ends.flatMap(end => (end.status === 'rejected' ? [end.reason] : []))
     for (const failure of failures) console.warn(`Synchronised later: ${failure}`)
-    await this.scores.recount().catch(console.warn)
     await this.progress.resumeReviews().catch(console.warn)
     const hasArrived = [this.progress, this.topics].every(
       table => ends[this.tables.indexOf(table)]?.status === 'fulfilled',

@@ -1,16 +1,12 @@
-import { learntPercent } from '../../../shared/learning/game-log'
-import { afterVisit, countCards } from '../../../shared/learning/topics'
 import { type Card, CardStatistic } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
-import { displayName } from '../../core/session'
 import { network } from '../../device/network'
 import { ask } from '../../remote'
 import { among } from '../../storage/store'
-import { loadCardLists } from '../content/cards'
-import { loadTopics } from '../content/topics'
 import { learner } from '../learner/learner'
 import { databases } from '../sync/databases'
 import type { MarkName } from '../sync/waiting-change'
+import { storeTopicProgress } from './stored-progress'
 
 // What is known of a card besides its content: the learner's marks and note, and how all answered it.
 
@@ -27,24 +23,7 @@ export async function loadMarks({ id, parentId }: Card): Promise<CardMarks> {
 export async function toggleMark(card: Card, mark: MarkName) {
   const { id, parentId, database } = card
   const isOtherTotal = await learner().boxes.toggle(mark, id!, parentId!, database)
-  if (isOtherTotal) await recount(card)
-}
-
-/** Updates how much of a card's topic is learnt. */
-async function recount({ topicId, parentId }: Card) {
-  const { boxes, owner, progress, topics } = learner()
-  const [topic] = await loadTopics([topicId ?? parentId!])
-  if (!topic) return
-  const lists = await loadCardLists([topic])
-  const ids = lists.flatMap(({ cardIds }) => cardIds)
-  if (!(await learner().hasProgressOf(ids))) return
-  const sorted = await boxes.sort(lists)
-  const known = await progress.ofCards(ids)
-  const percent = learntPercent(countCards(topic), sorted, known)
-  if (percent === undefined || percent === (topic.progress?.progress ?? 0)) return
-  const name = displayName()
-  const after = afterVisit(topic, { id: owner.userId, name }, owner.appId, percent)
-  await topics.save({ ...after, viewNum: topic.progress?.viewNum ?? 0 })
+  if (isOtherTotal) await storeTopicProgress([card.topicId ?? parentId!])
 }
 
 /** The note on this device, or else the service's. */

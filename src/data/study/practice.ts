@@ -1,5 +1,6 @@
 import { groupBy } from '../../../shared/basics/group'
 import { type Bucket, cardIdsIn, mostInPractice } from '../../../shared/learning/buckets'
+import { hasExamScore } from '../../../shared/learning/exam-scores'
 import {
   type Answer,
   changesAfter,
@@ -20,12 +21,12 @@ import type { Id } from '../../../shared/records/fields'
 import { currentUser, displayName } from '../../core/session'
 import { settings } from '../../core/settings'
 import { among } from '../../storage/store'
-import { loadCardLists } from '../content/cards'
-import { addProgress, cardParentIds, loadTopics } from '../content/topics'
+import { addProgress, cardParentIds, loadCardLists, loadTopics } from '../content/topics'
 import type { CardList } from '../learner/boxes'
 import { type LearnerData, learner } from '../learner/learner'
 import { ownCardsAmong } from '../learner/own-tables'
 import { tellPractised } from '../people/activities'
+import { storeExamScore } from './exam'
 
 /** The learner's data before a practice, and the changes made by it. */
 export interface Recorded {
@@ -87,7 +88,7 @@ export const practice = {
       ...content.lists.flatMap(({ cardIds }) => cardIds),
     ])
     // In one turn, so that no progress arrives in between and is replaced.
-    return data.owner.turns.take(async () => {
+    const recorded = await data.owner.turns.take(async () => {
       // The stored answers wait until the learner is back.
       data.owner.signal.throwIfAborted()
       if (log.userId !== data.owner.userId) throw new Error('The learner has logged out')
@@ -99,6 +100,8 @@ export const practice = {
       await practice.save(data, changes)
       return { before, changes }
     })
+    if (hasExamScore(log.appId)) storeExamScore().catch(console.warn)
+    return recorded
   },
 
   /** `isHere` tells whether the device has all progress with the topics' cards. */
@@ -108,21 +111,24 @@ export const practice = {
     { topics, lists: known }: GameContent,
     isHere: boolean,
   ): Promise<Learner> {
-    await addProgress(topics)
     const lists = withAnswered(known, answers)
-    const answered = answers.map(({ cardId }) => cardId)
     const isKnown = (id: Id) => isHere && known.some(({ parentId }) => parentId === id)
-    // The progress of a topic with passages depends on all of its passages.
-    const beside = answers.some(({ isPart }) => isPart) ? lists.flatMap(list => list.cardIds) : []
-    const sorted = await boxes.sort(lists)
-    const ignored = cardIdsIn('ignored', sorted)
     // The game may have begun before midnight, or be saved days later.
     const began = answers[0]!.time
-    const progressOf = await progress.ofCards([...answered, ...beside, ...ignored], began)
+    const [sorted, answered, learnt] = await Promise.all([
+      boxes.sort(lists),
+      progress.ofCards(
+        answers.map(({ cardId }) => cardId),
+        began,
+      ),
+      progress.learnt(lists.flatMap(({ cardIds }) => cardIds)),
+      addProgress(topics),
+    ])
     return {
       userName: displayName(),
       settings: settings(),
-      progress: progressOf,
+      progress: answered,
+      learnt,
       topics: topics.map(topic => ({ topic, parentIds: cardParentIds(topic).filter(isKnown) })),
       boxes: sorted,
     }
@@ -138,7 +144,6 @@ export const practice = {
     const database = databases.learner
     const last = KeptText.create({ id: `recorded game ${appId} ${userId}`, content: gameId })
     const { boxes, days, histories, profiles, progress, statistics, topics } = data
-    const { scoreHistories, scores } = data
     const [known] = await database.store(KeptText).load('id = ?', [last.id])
     const unkept = database.store(GivenAnswer).removing('gameId = ?', [gameId])
     if (known?.content === gameId) await database.write(unkept)
@@ -147,13 +152,8 @@ export const practice = {
         await progress.receiving(changes.progress),
         await topics.receiving(changes.topics),
         await days.reviewing(changes.reviewed),
-        await days.countingPractice(
-          changes.progress.map(({ lastUpdate = 0 }) => lastUpdate),
-          changes.answeredBefore,
-        ),
         histories.saving(changes.histories),
         await statistics.adding(changes.counted),
-        changes.test ? await marking(data, changes.test) : [],
         database.store(KeptText).saving([last]),
         unkept,
         await profiles.gaining(changes.points),
@@ -165,7 +165,6 @@ export const practice = {
     boxes.keepReview(changes.boxes)
     await profiles.apply()
     for (const table of [progress, days, topics, histories, statistics, profiles]) table.send()
-    if (changes.test) for (const table of [scoreHistories, scores]) table.send()
     tellPractised(changes.topics).catch(console.warn)
   },
 
@@ -212,18 +211,6 @@ export const practice = {
       return { id, userId, appId, topicId, topicIds, answers: contents.map(one => one.answer) }
     })
   },
-}
-
-/** The changes that update a test's history and the exam score. Call within a turn. */
-async function marking(
-  { scoreHistories, scores }: LearnerData,
-  { topic, marks }: NonNullable<GameChanges['test']>,
-) {
-  const history = await scoreHistories.withMarks(topic, marks)
-  return [
-    ...(await scoreHistories.receiving([history])),
-    ...(await scores.counting({ test: topic, history })),
-  ]
 }
 
 /** The topics of a game and their cards. */

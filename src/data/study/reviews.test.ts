@@ -10,7 +10,7 @@ import { ask } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
 import { learner } from '../learner/learner'
 import { databases, useDatabases } from '../sync/databases'
-import { cardsToReview, forgetDeletedCards } from './reviews'
+import { cardsToReview, followContent } from './reviews'
 
 vi.mock('../../remote')
 
@@ -61,7 +61,7 @@ test('questions that the content no longer has are never announced', async () =>
   vi.mocked(ask).mockResolvedValue({ result: new Map([['7', found]]) } as never)
   await makeDue(2, '5', '7', '8')
   expect(await dueCount()).toBe(3)
-  await forgetDeletedCards()
+  await followContent()
   expect(await dueCount()).toBe(2)
   expect(await cardsToReview(today, 10)).toEqual(new Map([[2, ['5', '7']]]))
 })
@@ -72,7 +72,7 @@ test('so many cards were deleted that the service is asked several times', async
     return { result: new Map() } as never
   })
   await makeDue(2, '5', ...Array.from({ length: mostIds + 1 }, (_, id) => String(100 + id)))
-  await forgetDeletedCards()
+  await followContent()
   expect(await dueCount()).toBe(1)
 })
 

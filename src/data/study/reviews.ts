@@ -1,9 +1,8 @@
 import { Day } from '../../../shared/basics/day'
 import { groupBy, inParts } from '../../../shared/basics/group'
-import { laterThan } from '../../../shared/basics/merge'
 import { within } from '../../../shared/basics/within'
 import { byUrgency, countQuestions, passagesForToday } from '../../../shared/learning/review-plan'
-import { type Card, CardProgress } from '../../../shared/records'
+import type { Card, CardProgress } from '../../../shared/records'
 import { CardType, SourceCode, Status } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { mostIds } from '../../../shared/wire/wire'
@@ -13,9 +12,9 @@ import { settings } from '../../core/settings'
 import { network } from '../../device/network'
 import { ask } from '../../remote'
 import { loadCards } from '../content/cards'
+import { missingPacked } from '../content/packed'
 import type { DuePassage } from '../learner/card-progress'
 import { learner } from '../learner/learner'
-import { databases } from '../sync/databases'
 
 /** How long a review waits until the service has said which of its questions were deleted. */
 const patienceMs = 3000
@@ -88,45 +87,50 @@ async function findCards(
     const asked = (await askable(cards)).map(({ id }) => id!)
     if (asked.length) found.set(database, asked)
     const missing = records.filter(({ cardId }) => !known.includes(cardId!))
-    await within(patienceMs, forget(database, missing), false)
+    await within(patienceMs, forget(database, missing), undefined)
   }
   return found
 }
 
 /**
- * Removes the reviews of questions that the content no longer has, so that no day announces them.
- * Questions that were only missing on this device are fetched. Call when the content is complete.
+ * Suspends the reviews of questions that the content no longer has, so that no day announces them, and resumes those of
+ * questions that have come back. Questions that were only missing on this device are fetched. Call when the content is
+ * complete.
  */
-export async function forgetDeletedCards() {
+export async function followContent() {
   const database = SourceCode.content
   const { progress } = learner()
-  const { values } = await databases().content.read(
-    'SELECT value FROM json_each(?) WHERE value NOT IN (SELECT id FROM Card)',
-    [await progress.planned(database)],
-  )
-  if (!network.isOnline) return
-  let hasForgotten = false
-  for (const part of inParts(values, mostIds)) {
-    const records = await progress.ofCards(part.map(String))
-    for (const { id } of await loadCards(database, [...records.keys()])) records.delete(id!)
-    hasForgotten = (await forget(database, [...records.values()])) || hasForgotten
+  const [planned, ended, suspended] = await Promise.all([
+    progress.planned(database),
+    progress.ended(database),
+    progress.suspended(),
+  ])
+  const missing = await missingPacked([...planned, ...ended, ...suspended])
+  const resumed = ended.filter(id => !missing.has(id))
+  if (resumed.length) await progress.resumeReviews(resumed)
+
+  const gone = suspended.filter(id => missing.has(id))
+  const unknown = planned.filter(id => missing.has(id) && !suspended.includes(id))
+  for (const part of network.isOnline ? inParts(unknown, mostIds) : []) {
+    const found = new Set((await loadCards(database, part)).map(({ id }) => id))
+    gone.push(
+      ...(await goneAmong(
+        database,
+        part.filter(id => !found.has(id)),
+      )),
+    )
   }
-  if (hasForgotten) fire('LearnerDataChangedEvent')
+  const isOther = gone.length !== suspended.length || gone.some(id => !suspended.includes(id))
+  if (isOther) await progress.suspend(gone)
+  if (isOther || resumed.length) fire('LearnerDataChangedEvent')
 }
 
-/** Removes the review date of cards that were deleted. Returns whether there were any. */
+/** Suspends the reviews of cards that were deleted. */
 async function forget(database: number, missing: readonly CardProgress[]) {
-  if (!missing.length) return false
   const ids = missing.map(({ cardId }) => cardId!)
-  const gone = await goneAmong(database, ids).catch((): Id[] => [])
-  await learner().progress.save(
-    ...missing
-      .filter(({ cardId }) => gone.includes(cardId!))
-      .map(record =>
-        CardProgress.copy(record, { reviewDate: 0, lastUpdate: laterThan(record.lastUpdate) }),
-      ),
-  )
-  return gone.length > 0
+  const gone = ids.length ? await goneAmong(database, ids).catch((): Id[] => []) : []
+  const { progress } = learner()
+  if (gone.length) await progress.suspend([...(await progress.suspended()), ...gone])
 }
 
 /** A missing card may just not have been downloaded yet. This returns only those that were really deleted. */

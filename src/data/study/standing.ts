@@ -1,11 +1,7 @@
-import { hasExamScore, scoreTable } from '../../../shared/learning/exam-scores'
-import { testScore } from '../../../shared/learning/statistics'
+import { scoreTable } from '../../../shared/learning/exam-scores'
 import type { ScoreData, SystemLog, TopicProgress } from '../../../shared/records'
-import { TopicType } from '../../../shared/records/codes'
 import { ownAppId } from '../../core/edition'
 import { ask } from '../../remote'
-import { loadChildTopics, loadRootTopics, loadTopics } from '../content/topics'
-import { learner } from '../learner/learner'
 import { Listing } from '../sync/listing'
 
 /** A person's recent activities, if their privacy settings allow it. */
@@ -37,39 +33,6 @@ const editionOf = ({ appId, courseId }: TopicProgress) => (Number(appId) > 0 ? a
 
 export const shownPercentOf = ({ progress = 0 }: TopicProgress) =>
   Math.min(Math.max(progress, 1), 100)
-
-export interface TestScore {
-  readonly name: string
-  readonly right: number
-  readonly total: number
-}
-
-/** The learner's exam score and test results; nothing in editions without an exam score. */
-export async function examScores() {
-  if (!hasExamScore(ownAppId())) return undefined
-  const { scores, scoreHistories } = learner()
-  const [score, histories, roots] = await Promise.all([
-    scores.current(),
-    scoreHistories.all(),
-    loadRootTopics(),
-  ])
-  const folder = roots.find(({ type }) => type === TopicType.tests)
-  const taken = histories.flatMap(({ topicId }) => topicId ?? [])
-  const topics = folder ? await loadChildTopics(folder) : await loadTopics(taken)
-  const tests = topics.map(({ allCardNum, id, name, examCardNum }): TestScore => {
-    const marks = histories.filter(({ topicId }) => topicId === id)
-    return {
-      name,
-      ...testScore(
-        marks.flatMap(history => history.answerHistories),
-        allCardNum || examCardNum,
-      ),
-    }
-  })
-  return { score, tests: tests.sort((a, b) => a.name.localeCompare(b.name)) }
-}
-
-export type ExamScores = NonNullable<Awaited<ReturnType<typeof examScores>>>
 
 /** The two parts of an exam score. Both are 0 before the first test; afterwards even no right answer counts. */
 export function partScoresOf({ lastUpdate, listeningCorrect, readingCorrect }: ScoreData) {

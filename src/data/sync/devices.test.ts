@@ -74,8 +74,8 @@ test('a guest practises offline, signs up, and meets the other device with every
   const met = await phone.look()
   expect(await tablet.look()).toEqual(met)
   expect(met).toMatchObject({
-    // The tablet's answer to card 0 is the later one, so the card moved on from box 2.
-    boxes: [[3, 4, 7, 8, 10, 11], [1, 2], [5, 6], [0], [], []],
+    // Card 0 was first answered wrong on the phone, and then right on the tablet.
+    boxes: [[3, 4, 7, 8, 10, 11], [1, 2], [0, 5, 6], [], [], []],
     bookmarks: [7, 8],
     ignored: [9],
     answered: [[8, 5]],

@@ -42,7 +42,7 @@ test('a new device begins with today, and goes on where it was closed', async ()
   const due = await learner().progress.due(Day.add(Day.start(Date.now()), 1))
   expect(due.map(({ cardId }) => cardId).sort()).toEqual(cardIds.slice(0, 3))
   expect(await learner().progress.fetchOf(cardIds.slice(0, 5))).toBe(true)
-  expect((await learner().progress.boxesOf(cardIds)).size).toBe(5)
+  expect((await learner().progress.learnt(cardIds)).size).toBe(5)
 
   parts.letPass(1)
   await vi.waitFor(() => expect(parts.asked).toBe(2), { timeout: 60_000 })

@@ -49,6 +49,11 @@ export const newestWins = {
 interface GoingOn<T extends Owned> {
   /** The service's record with what was done here before it had arrived. */
   after(theirs: T, mine: T): T
+  /**
+   * For records to which several devices add: whether the first one has something that the second one lacks. Then
+   * both are joined, whichever is newer.
+   */
+  hasMore?(one: T, other: T): boolean
   /** Fetches the service's versions of these records. */
   fetch(owner: Owner, mine: readonly T[]): Promise<readonly T[]>
 }
@@ -58,17 +63,22 @@ interface GoingOn<T extends Owned> {
  * service's record has arrived. The one made here is then noted as begun, and goes on from the service's before it is
  * sent. Otherwise, it would replace the history of years.
  */
-export const newestGoesOn = <T extends Owned>({ after, fetch }: GoingOn<T>) =>
+export const newestGoesOn = <T extends Owned>({ after, fetch, hasMore }: GoingOn<T>) =>
   ({
     ...newestWins,
 
     async merge(here: LocalTable<T>, theirs: readonly T[]) {
       const begun = await loadBegun(here)
       const met = theirs.filter(record => begun.has(here.keyOf(record)))
-      const mine = await here.known(met)
-      const grown = met.flatMap(record => {
+      const mine = await here.known(hasMore ? theirs : met)
+      const grown = theirs.flatMap(record => {
         const own = mine.get(here.keyOf(record))
-        return own && timeOf(own) > timeOf(record) ? after(record, own) : []
+        if (!own) return []
+        const isNewer = timeOf(own) > timeOf(record)
+        const isJoined = hasMore
+          ? hasMore(own, record) || (isNewer && hasMore(record, own))
+          : isNewer
+        return isJoined ? after(record, own) : []
       })
       return [
         ...(await newestWins.merge(here, theirs)),
@@ -77,10 +87,14 @@ export const newestGoesOn = <T extends Owned>({ after, fetch }: GoingOn<T>) =>
       ]
     },
 
-    receive: async (here: LocalTable<T>, records: readonly T[]) => [
-      ...(await newestWins.receive(here, records)),
-      ...(await beginning(here, records)),
-    ],
+    async receive(here: LocalTable<T>, records: readonly T[]) {
+      const known = hasMore ? await here.known(records) : new Map<Id, T>()
+      const joined = records.map(record => {
+        const own = known.get(here.keyOf(record))
+        return own && hasMore?.(own, record) ? after(own, record) : record
+      })
+      return [...(await newestWins.receive(here, joined)), ...(await beginning(here, records))]
+    },
 
     begin: beginning,
 

@@ -2,6 +2,7 @@ import sqlite3InitModule, { type Database } from '@sqlite.org/sqlite-wasm'
 import { vi } from 'vitest'
 import { AppConstants } from '../../../shared/basics/constants'
 import { newUuid } from '../../../shared/basics/uuid'
+import type { Edition } from '../../../shared/editions/edition'
 import type { Card, Topic as TopicRecord } from '../../../shared/records'
 import { GameType, Skill, SourceCode } from '../../../shared/records/codes'
 
@@ -30,8 +31,9 @@ export type DeviceStorage = Awaited<ReturnType<typeof newStorage>>
  * Opens the whole app with its own modules, so that it shares no state with other devices. With the `storage` of a
  * device, it is opened there once more, as after an update.
  */
-export async function openDevice(address: string, storage?: DeviceStorage) {
+export async function openDevice(address: string, storage?: DeviceStorage, edition?: Edition) {
   vi.resetModules()
+  if (edition) (await import('./edition')).useEdition(edition)
   const phone = await standInForPhone()
   const service = await connectTo(address)
   const kept = storage ?? (await newStorage())

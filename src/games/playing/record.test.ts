@@ -3,7 +3,6 @@ import { Day } from '../../../shared/basics/day'
 import { newUuid } from '../../../shared/basics/uuid'
 import { listening } from '../../../shared/editions/listening'
 import type { Answer, GameLog } from '../../../shared/learning/game-log'
-import { newScoreHistory } from '../../../shared/learning/statistics'
 import { CardData, Permission, Topic, UserInfo } from '../../../shared/records'
 import { appId } from '../../core/edition'
 import { on } from '../../core/events'
@@ -11,6 +10,7 @@ import { beginAsGuest, beginSession, currentUser, userId } from '../../core/sess
 import { loadTopics } from '../../data/content/topics'
 import { learner } from '../../data/learner/learner'
 import { toggleMark } from '../../data/study/card-facts'
+import { examScore, storeExamScore } from '../../data/study/exam'
 import { practice } from '../../data/study/practice'
 import { useEdition } from '../../data/testing/edition'
 import { openTopic } from '../../data/testing/topic'
@@ -172,7 +172,7 @@ describe('a recorded game', () => {
   test('counts for the exam score how a test was answered the first time', async () => {
     restoreEdition = useEdition({ ...listening, nestsContent: true })
     const { databases } = learner().owner
-    await databases.content.store(Topic).save([{ ...topic, examCardNum: 3 }])
+    await databases.content.store(Topic).save([{ ...topic, examCardNum: 50 }])
     await practice.record(
       logOf([
         [0, true],
@@ -181,34 +181,22 @@ describe('a recorded game', () => {
         [2, true],
       ]),
     )
-    expect(await learner().scores.current()).toMatchObject({ readingCorrect: 2, score: 15 })
+    expect(await examScore()).toMatchObject({ readingCorrect: 10, score: 50 })
     await practice.record(
       logOf([
         [1, true],
         [3, true],
-        [4, true],
       ]),
     )
-    expect(await learner().scoreHistories.all()).toMatchObject([
-      { topicId: '1', answerHistories: ['01', '01', '01'], readingCorrect: 3 },
-    ])
-    expect(await learner().scores.current()).toMatchObject({
-      listeningCorrect: 0,
-      readingCorrect: 3,
-    })
+    const now = { listeningCorrect: 0, readingCorrect: 15 }
+    expect(await examScore()).toMatchObject(now)
 
-    // Another device was offline too: its answers arrive, but its score replaces this one.
-    await databases.content.store(Topic).save([Topic.create({ id: '2', examCardNum: 98 })])
-    const history = newScoreHistory(userId(), '2', '0', appId())
-    const right = { answerHistories: ['01', '11', '11'], readingCorrect: 1, listeningCorrect: 2 }
-    await learner().scoreHistories.save({ ...history, ...right })
-    await learner().scores.save({ ...(await learner().scores.current()), readingCorrect: 1 })
-    expect(await learner().scores.recount()).toBe(true)
-    expect(await learner().scores.current()).toMatchObject({
-      listeningCorrect: 2,
-      readingCorrect: 4,
-    })
-    expect(await learner().scores.recount()).toBe(false)
+    // Others and earlier versions read it here.
+    await storeExamScore()
+    expect(await learner().scores.stored()).toMatchObject(now)
+    expect(await learner().scoreHistories.all()).toMatchObject([
+      { topicId: '1', answerHistories: ['01', '00', '01', '01'], readingCorrect: 3 },
+    ])
   })
 
   test('leaves an ignored card out of the boxes', async () => {

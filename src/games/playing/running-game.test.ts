@@ -108,8 +108,7 @@ test('the questions of a test that stayed open can still count for the score', a
       await game.begin(async () => questionsOf(texts.slice(0, 1)), true)
       for (const part of parts) answerPart(game, part)
       await game.end()
-      const [{ answerHistories = [] } = {}] = await learner().scoreHistories.all()
-      return answerHistories.length
+      return (await learner().progress.firstAnswers(['40', '41', '42'])).size
     }
     expect(await play([0, 1])).toBe(2)
     expect(await play([0, 1, 2])).toBe(3)

@@ -18,6 +18,7 @@ import { choosePackage, chosenPackage, packagesOf } from '../../data/content/pac
 import { tipsPage } from '../../data/content/tips'
 import { vocabularyRoot } from '../../data/content/vocabulary'
 import { learner } from '../../data/learner/learner'
+import { examScore } from '../../data/study/exam'
 import { storedNumber } from '../../device/preferences'
 import type { Today } from '../../games/asking/today'
 import { LanguagePicker } from '../../widgets/dialogs/language-picker'
@@ -152,7 +153,7 @@ export class HomeExtras {
   }
 
   async loadScore() {
-    if (hasExamScore(appId())) this.score = await learner().scores.current()
+    if (hasExamScore(appId())) this.score = await examScore()
     this.show()
   }
 

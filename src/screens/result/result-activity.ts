@@ -11,7 +11,8 @@ import { settings } from '../../core/settings'
 import { attempt, ui } from '../../core/ui'
 import { ads } from '../../data/ads/ads'
 import { isDeleted } from '../../data/content/own'
-import { learner } from '../../data/learner/learner'
+import { addProgress } from '../../data/content/topics'
+import { examScore } from '../../data/study/exam'
 import { practice } from '../../data/study/practice'
 import { sounds } from '../../device/sounds'
 import { Activity } from '../../frame/activity'
@@ -71,7 +72,7 @@ export class ResultActivity extends Activity<'result'> {
     }
     // Only tests count towards the exam score.
     if (topic?.examCardNum && hasExamScore(ownAppId())) {
-      view.exam = await learner().scores.current()
+      view.exam = await examScore()
       view.isRepeated = place.isRepeated
     }
     view.played = isCommon ? played : place.topic
@@ -109,8 +110,7 @@ export class ResultActivity extends Activity<'result'> {
     const { states, view } = this
     await fill(new QuestionPreview(), { states, topic: view.played, own: true }).show()
     const { topic } = this
-    const progress = topic && (await learner().topics.ofTopics([topic.id!])).get(topic.id!)
-    if (progress) topic.progress = progress
+    if (topic) await addProgress([topic])
     await Promise.all([this.countBoxes(), this.countToday()])
   }
 

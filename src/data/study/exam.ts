@@ -1,0 +1,133 @@
+import { laterThan } from '../../../shared/basics/merge'
+import { hasExamScore, scoreAfter, type TestAnswers } from '../../../shared/learning/exam-scores'
+import { answerMark, newScoreHistory } from '../../../shared/learning/statistics'
+import { ScoreData, ScoreHistory, type Topic } from '../../../shared/records'
+import { TopicType } from '../../../shared/records/codes'
+import type { Id } from '../../../shared/records/fields'
+import { ownAppId } from '../../core/edition'
+import { among } from '../../storage/store'
+import { firstContent } from '../content/first'
+import { packedTests } from '../content/packed'
+import { cardParentIds, loadCardLists, loadRootTopics } from '../content/topics'
+import { learner } from '../learner/learner'
+import { databases } from '../sync/databases'
+
+// The exam score follows from the first answer to each question of the tests.
+
+/** A test with the learner's first answer to each of its questions that they have answered. */
+interface TakenTest extends TestAnswers {
+  readonly topic: Topic
+  readonly firstAnswers: readonly boolean[]
+}
+
+/** The tests of the exam, or nothing as long as their questions or the answers aren't on this device. */
+async function loadTests(): Promise<TakenTest[] | undefined> {
+  const { owner, progress } = learner()
+  if (firstContent.isUsed() || (owner.hasAccount && !(await progress.isKnown()))) return undefined
+  const topics = await packedTests()
+  if (!topics.length) return undefined
+  const lists = await loadCardLists(topics)
+  const questions = await loadQuestions(lists.flatMap(({ cardIds }) => cardIds))
+  const answers = await progress.firstAnswers([...questions.values()].flatMap(({ ids }) => ids))
+  const listOf = new Map(lists.map(({ parentId, cardIds }) => [parentId, cardIds]))
+  return topics.map(topic => {
+    const own = cardParentIds(topic).flatMap(id => listOf.get(id) ?? [])
+    const asked = own.flatMap(id => questions.get(id) ?? [])
+    const ids = asked.flatMap(question => question.ids)
+    const given = ids.flatMap(id => answers.get(id) ?? [])
+    const right = given.filter(({ isRight }) => isRight)
+    return {
+      topic,
+      folderId: topic.parentId!,
+      isListening: asked.some(({ isHeard }) => isHeard),
+      questions: ids.length,
+      examQuestions: topic.examCardNum,
+      firstAnswers: given.map(({ isRight }) => isRight),
+      right: right.length,
+      early: right.filter(({ isEarly }) => isEarly).length,
+    }
+  })
+}
+
+/** The questions on these cards: a card itself, or those of a passage. */
+async function loadQuestions(cardIds: readonly Id[]) {
+  const rows = await databases().content.query(
+    `SELECT card.id AS cardId, coalesce(part.id, card.id) AS id, card.frontSound <> '' AS isHeard
+     FROM Card AS card LEFT JOIN Card AS part ON part.parentId = card.id WHERE ${among('card.id')}`,
+    [cardIds],
+  )
+  const questions = new Map<Id, { ids: Id[]; isHeard: boolean }>()
+  for (const { cardId, id, isHeard } of rows) {
+    const known = questions.get(String(cardId)) ?? { ids: [], isHeard: Boolean(isHeard) }
+    known.ids.push(String(id))
+    questions.set(String(cardId), known)
+  }
+  return questions
+}
+
+/** The learner's exam score. */
+export async function examScore(tests?: readonly TakenTest[]): Promise<ScoreData> {
+  const [stored, known] = await Promise.all([learner().scores.stored(), tests ?? loadTests()])
+  if (!known) return stored
+  const isBegun = known.some(({ firstAnswers }) => firstAnswers.length)
+  const lastUpdate = isBegun ? Math.max(stored.lastUpdate, 1) : stored.lastUpdate
+  return ScoreData.copy(stored, { ...scoreAfter(known, ownAppId()), lastUpdate })
+}
+
+export interface TestScore {
+  readonly name: string
+  readonly right: number
+  readonly total: number
+}
+
+/**
+ * The exam score, with the tests in the folder of tests or, if there is none, those that the learner has begun. Nothing
+ * in editions without an exam score.
+ */
+export async function examScores() {
+  if (!hasExamScore(ownAppId())) return undefined
+  const [tests = [], roots] = await Promise.all([loadTests(), loadRootTopics()])
+  const folder = roots.find(({ type }) => type === TopicType.tests)
+  const isShown = ({ firstAnswers, topic }: TakenTest) =>
+    folder ? topic.parentId === folder.id : firstAnswers.length > 0
+  const scores = tests
+    .filter(isShown)
+    .map(
+      ({ questions, right, topic }): TestScore => ({ name: topic.name, right, total: questions }),
+    )
+  return {
+    score: await examScore(tests.length ? tests : undefined),
+    tests: scores.sort((a, b) => a.name.localeCompare(b.name)),
+  }
+}
+
+export type ExamScores = NonNullable<Awaited<ReturnType<typeof examScores>>>
+
+/** Stores the score and the answers to the tests for friends, and for earlier versions of the app. */
+export async function storeExamScore(): Promise<void> {
+  const { owner, scoreHistories, scores } = learner()
+  const { appId, userId } = owner
+  const tests = hasExamScore(appId) ? await loadTests() : undefined
+  if (!tests?.some(({ firstAnswers }) => firstAnswers.length)) return
+  const histories = new Map((await scoreHistories.all()).map(one => [one.topicId, one]))
+  const changed = tests.flatMap(({ firstAnswers, isListening, topic }) => {
+    const answerHistories = firstAnswers.map(isRight => answerMark(isListening, isRight))
+    const before =
+      histories.get(topic.id) ?? newScoreHistory(userId, topic.id!, topic.parentId!, appId)
+    if (String(before.answerHistories) === String(answerHistories)) return []
+    const right = firstAnswers.filter(Boolean).length
+    return ScoreHistory.copy(before, {
+      answerHistories,
+      listeningCorrect: isListening ? right : 0,
+      readingCorrect: isListening ? 0 : right,
+      lastUpdate: laterThan(before.lastUpdate),
+    })
+  })
+  if (changed.length) await scoreHistories.save(...changed)
+  const [before, now] = [await scores.stored(), await examScore(tests)]
+  const isStored = (['listeningCorrect', 'readingCorrect', 'score'] as const).every(
+    field => before[field] === now[field],
+  )
+  if (isStored && before.lastUpdate > 0) return
+  await scores.save(ScoreData.copy(now, { lastUpdate: laterThan(before.lastUpdate) }))
+}
