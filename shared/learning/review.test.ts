@@ -1,7 +1,15 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { Card, CardProgress } from '../records'
 import { boxNumOf, masteryLevel } from './cards'
-import { afterAnswer, boxTopicId, latestResults, newCardProgress, scheduleReview } from './review'
+import {
+  afterAnswer,
+  boxTopicId,
+  hasMoreAnswers,
+  latestResults,
+  newCardProgress,
+  scheduleReview,
+  withAllAnswers,
+} from './review'
 import { newUserSetting } from './settings'
 
 const progressOf = (boxNum: number, gamesPlayed: number[] = [], history: number[] = []) =>
@@ -32,6 +40,78 @@ test('studying a card teaches the boxes nothing, and adding one leaves no result
   const added = afterAnswer(before, { result: 0, gameType: 3, keepsResult: false })
   expect(added).toMatchObject({ boxNum: 1, history: [1] })
 })
+
+/** Results at these times, after earlier ones of which no time is known. */
+function answered([early, results, boxNum]: readonly [string, Record<number, number>, number]) {
+  const times = Object.keys(results).map(Number)
+  return CardProgress.create({
+    boxNum,
+    history: [...[...early].map(Number), ...Object.values(results)],
+    answerTimes: times.length ? [...[...early].map(() => 0), ...times] : [],
+    lastUpdate: times.at(-1) ?? 1,
+  })
+}
+
+test.each([
+  {
+    what: 'both were right',
+    phone: ['', { 10: 1 }, 2],
+    tablet: ['', { 20: 1 }, 2],
+    all: '11',
+    box: 3,
+  },
+  {
+    what: 'the later was wrong',
+    phone: ['', { 10: 1, 30: 0 }, 1],
+    tablet: ['', { 20: 1 }, 2],
+    all: '110',
+    box: 1,
+  },
+  {
+    what: 'a wrong one was in between',
+    phone: ['1', { 10: 1, 30: 1 }, 4],
+    tablet: ['1', { 20: 0 }, 1],
+    all: '1101',
+    box: 2,
+  },
+  {
+    what: 'one has everything',
+    phone: ['11', { 10: 1, 20: 1 }, 5],
+    tablet: ['11', { 10: 1 }, 4],
+    all: '1111',
+    box: 5,
+  },
+  {
+    what: 'one knew no times',
+    phone: ['', { 10: 1, 20: 1 }, 3],
+    tablet: ['11', { 30: 1 }, 4],
+    all: '111',
+    box: 4,
+  },
+  {
+    what: 'a new device had none of years',
+    phone: ['1', {}, 2],
+    tablet: ['', { 30: 1 }, 2],
+    apart: true,
+    all: '11',
+    box: 3,
+  },
+] as const)(
+  'answers on two devices count as on one: $what',
+  ({ phone, tablet, all, box, ...rest }) => {
+    const [one, other] = [answered(phone), answered(tablet)]
+    const apart = 'apart' in rest
+    for (const [mine, theirs] of [
+      [one, other],
+      [other, one],
+    ] as const) {
+      const joined = withAllAnswers(mine, theirs, newUserSetting('u1', false), apart)
+      expect([joined.history.join(''), joined.boxNum]).toEqual([all, box])
+      expect(joined.lastUpdate).toBeGreaterThan(Math.max(one.lastUpdate!, other.lastUpdate!))
+      for (const before of [one, other]) expect(hasMoreAnswers(before, joined, apart)).toBe(false)
+    }
+  },
+)
 
 test('a review comes after the interval of the box', () => {
   const setting = newUserSetting('u1', false)

@@ -79,31 +79,50 @@ function without(answers: Answers, others: Answers): Answers {
   return answers.filter(({ time }) => !times.has(time))
 }
 
+/**
+ * How many of the early answers count in both records together. Usually they are the same ones, and what one device knows
+ * without a time may have one on the other. But a device may also have begun `apart`, without the answers of years.
+ */
+function countEarly(one: CardProgress, other: CardProgress, apart: boolean) {
+  const [more, fewer] = [answersIn(one), answersIn(other)].sort(
+    (a, b) => b.early.length - a.early.length,
+  ) as [ReturnType<typeof answersIn>, ReturnType<typeof answersIn>]
+  const timed = apart ? 0 : without(fewer.timed, more.timed).length
+  return Math.max(fewer.early.length, more.early.length - timed)
+}
+
 /** Whether the progress on one device has answers that another one lacks. */
-export function hasMoreAnswers(here: CardProgress, there: CardProgress) {
+export function hasMoreAnswers(here: CardProgress, there: CardProgress, apart: boolean) {
   const [mine, theirs] = [answersIn(here), answersIn(there)]
   if (without(mine.timed, theirs.timed).length) return true
-  return theirs.timed.length > 0 && mine.early.length > theirs.early.length
+  return theirs.timed.length > 0 && countEarly(here, there, apart) > theirs.early.length
 }
 
 /**
  * The progress with a card that was answered on two devices: as if all answers had been given on one, in this order.
  * It is later than both, so that it replaces them.
  */
-export function withAllAnswers(one: CardProgress, other: CardProgress, setting: UserSetting) {
+export function withAllAnswers(
+  one: CardProgress,
+  other: CardProgress,
+  setting: UserSetting,
+  apart: boolean,
+) {
   const isLater = (one.lastUpdate ?? 0) > (other.lastUpdate ?? 0)
   const [before, latest] = isLater ? [other, one] : [one, other]
-  // A new device may have begun without the answers of years.
   const base = answersIn(before).early.length > answersIn(latest).early.length ? before : latest
-  const { early, timed } = answersIn(base)
+  const { timed, ...known } = answersIn(base)
+  const early = known.early.slice(0, countEarly(one, other, apart))
   const missing = without(answersIn(base === latest ? before : latest).timed, timed)
   const all = [...timed, ...missing].sort((a, b) => a.time - b.time)
+  // The box follows already from those that were known without their time.
+  const moves = missing.slice(known.early.length - early.length)
   // A wrong answer takes the card back to the first box, wherever it was.
   const isCertain = all.some(({ result }) => result === AnswerResult.wrong)
   const next = CardProgress.copy(latest, {
     difficultyLevel: latest.difficultyLevel || before.difficultyLevel,
     languageId: latest.languageId || before.languageId,
-    boxNum: (isCertain ? all : missing).reduce(
+    boxNum: (isCertain ? all : moves).reduce(
       (boxNum, { result }) => boxAfter(boxNum, result),
       isCertain ? 1 : base.boxNum,
     ),

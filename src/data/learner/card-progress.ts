@@ -52,7 +52,7 @@ export interface DuePassage {
 
 /** A card that was answered on several devices has all of these answers. */
 const goingOn = newestGoesOn<CardProgress>({
-  after: (theirs, mine) => withAllAnswers(theirs, mine, settings()),
+  after: (theirs, mine, apart) => withAllAnswers(theirs, mine, settings(), apart),
   hasMore: hasMoreAnswers,
   fetch: (owner, answered) =>
     fetchOf(
@@ -61,7 +61,7 @@ const goingOn = newestGoesOn<CardProgress>({
     ),
 })
 
-const merging = { ...goingOn, addsUp: true }
+const merging = { ...goingOn, addsUp: true, sendsEarly: true }
 
 async function fetchOf({ ask, appId, userId }: Owner, cardIds: readonly Id[]) {
   const found: CardProgress[] = []

@@ -41,6 +41,8 @@ export interface Merging<T extends Owned> {
   readonly waits: ChangeKind
   /** Whether the latest records must be fetched before a change is sent. */
   readonly addsUp?: boolean
+  /** Whether changes can be sent before everything was fetched, since `push` fetches what they are based on. */
+  readonly sendsEarly?: boolean
 
   /** The changes that store the service's records, together with what waits here. */
   merge(here: LocalTable<T>, theirs: readonly T[]): Promise<Change[]>
@@ -231,9 +233,14 @@ export class Exchange<T extends Owned> {
     for (const part of inParts(waiting, largestPush)) await this.pushPart(part, mark)
   }
 
-  /** Where several devices add to a record, the service refuses changes that are based on an older one. */
+  /**
+   * Where several devices add to a record, the service refuses changes that are based on an older one. A device without
+   * room for the progress of years sends what was done here, as `merging` has joined it with the service's.
+   */
   private async baseMark() {
-    return this.options.merging.addsUp ? this.here.knownMark() : undefined
+    const { addsUp, sendsEarly } = this.options.merging
+    const isGuarded = addsUp && (!sendsEarly || (await this.here.isKnown()))
+    return isGuarded ? this.here.knownMark() : undefined
   }
 
   /**

@@ -22,6 +22,7 @@ test('a new device begins with today, and goes on where it was closed', async ()
   expect(await phone.signUp(form)).toBe(true)
   await phone.learner().progress.save(...answersOfYears(phone.learner().owner))
   await phone.learner().synchronise()
+  await phone.learner().progress.rest()
 
   const parts = holdParts()
   const tablet = await openDevice(server.address)
@@ -107,8 +108,7 @@ test('answers given offline before any progress had arrived go on from it', asyn
   tablet.reload()
 
   isCut = false
-  const [latest] = (await phone.learner().progress.ofCards([cardIds[7]!])).values()
-  await phone.learner().progress.save({ ...latest!, boxNum: 1, lastUpdate: Date.now() })
+  await phone.play({ 7: 0 })
   await phone.learner().synchronise()
   await tablet.learner().synchronise()
   await phone.learner().synchronise()
@@ -119,7 +119,7 @@ test('answers given offline before any progress had arrived go on from it', asyn
       [1, 1, 1],
       [1, 0],
     ])
-    expect(await device.learner().topics.load()).toMatchObject([{ progress: 69, viewNum: 3 }])
+    expect(await device.learner().topics.load()).toMatchObject([{ progress: 64 }])
   }
   expect(await tablet.databases.learner.query('SELECT id FROM Waiting')).toEqual([])
 })

@@ -47,13 +47,13 @@ export const newestWins = {
 } satisfies Merging<Owned>
 
 interface GoingOn<T extends Owned> {
-  /** The service's record with what was done here before it had arrived. */
-  after(theirs: T, mine: T): T
+  /** The service's record with what was done here, `apart` from it if it hadn't arrived yet. */
+  after(theirs: T, mine: T, apart: boolean): T
   /**
    * For records to which several devices add: whether the first one has something that the second one lacks. Then
    * both are joined, whichever is newer.
    */
-  hasMore?(one: T, other: T): boolean
+  hasMore?(one: T, other: T, apart: boolean): boolean
   /** Fetches the service's versions of these records. */
   fetch(owner: Owner, mine: readonly T[]): Promise<readonly T[]>
 }
@@ -74,11 +74,12 @@ export const newestGoesOn = <T extends Owned>({ after, fetch, hasMore }: GoingOn
       const grown = theirs.flatMap(record => {
         const own = mine.get(here.keyOf(record))
         if (!own) return []
+        const apart = begun.has(here.keyOf(record))
         const isNewer = timeOf(own) > timeOf(record)
         const isJoined = hasMore
-          ? hasMore(own, record) || (isNewer && hasMore(record, own))
+          ? hasMore(own, record, apart) || (isNewer && hasMore(record, own, apart))
           : isNewer
-        return isJoined ? after(record, own) : []
+        return isJoined ? after(record, own, apart) : []
       })
       return [
         ...(await newestWins.merge(here, theirs)),
@@ -91,7 +92,7 @@ export const newestGoesOn = <T extends Owned>({ after, fetch, hasMore }: GoingOn
       const known = hasMore ? await here.known(records) : new Map<Id, T>()
       const joined = records.map(record => {
         const own = known.get(here.keyOf(record))
-        return own && hasMore?.(own, record) ? after(own, record) : record
+        return own && hasMore?.(own, record, true) ? after(own, record, true) : record
       })
       return [...(await newestWins.receive(here, joined)), ...(await beginning(here, records))]
     },
