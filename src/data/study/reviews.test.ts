@@ -66,6 +66,29 @@ test('questions that the content no longer has are never announced', async () =>
   expect(await cardsToReview(today, 10)).toEqual(new Map([[2, ['5', '7']]]))
 })
 
+test('questions that come back to the content are due again, and count as practised on no day', async () => {
+  vi.mocked(ask).mockResolvedValue({ result: new Map() } as never)
+  await makeDue(2, '5', '8')
+  const { progress } = learner()
+  const answered = [...(await progress.ofCards(['5', '8'])).values()]
+  await progress.save(...answered.map(one => ({ ...one, history: [1], lastUpdate: 2 })))
+  await followContent()
+  expect(await dueCount()).toBe(1)
+  expect(await learner().days.practised(today, today)).toEqual(new Map())
+
+  await databases()
+    .content.store(Card)
+    .save([Card.create({ id: '8' })])
+  await followContent()
+  expect(await dueCount()).toBe(2)
+
+  // An earlier version of the app has ended the reviews of a question for good.
+  const ended = (await progress.ofCards(['8'])).get('8')!
+  await progress.save({ ...ended, reviewDate: 0, lastUpdate: Day.add(today, -9) })
+  await followContent()
+  expect(await dueCount()).toBe(2)
+})
+
 test('so many cards were deleted that the service is asked several times', async () => {
   vi.mocked(ask).mockImplementation(async (_, asked) => {
     if ((asked as { ids: Id[] }).ids.length > mostIds) throw new Error('too many')

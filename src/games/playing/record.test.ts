@@ -12,6 +12,7 @@ import { learner } from '../../data/learner/learner'
 import { toggleMark } from '../../data/study/card-facts'
 import { examScore, storeExamScore } from '../../data/study/exam'
 import { practice } from '../../data/study/practice'
+import { updateStoredProgress } from '../../data/study/stored-progress'
 import { useEdition } from '../../data/testing/edition'
 import { openTopic } from '../../data/testing/topic'
 import { card } from '../testing/fixtures'
@@ -222,6 +223,34 @@ describe('a recorded game', () => {
     expect(await percent()).toMatchObject({ progress: 100, passed: 1, viewNum: 3 })
     await ignore(9)
     expect(await percent()).toMatchObject({ progress: 83, passed: 0 })
+  })
+
+  test('counts for the cards that the topic has now', async () => {
+    const { content } = learner().owner.databases
+    const hold = (cardIds: string[]) =>
+      content.write(
+        content.store(CardData).saving([CardData.create({ id: '10', parentId: '10', cardIds })]),
+        content.store(Topic).saving([{ ...topic, totalCardNum: cardIds.length }]),
+      )
+    const progress = async () => (await loadTopics(['1']))[0]?.progress
+    await hold(['0', '1'])
+    const both = logOf([0, 1].map(id => [id, true]))
+    await practice.record(both)
+    await practice.record({ ...both, id: newUuid() })
+    expect(await progress()).toMatchObject({ progress: 100, passed: 1 })
+    await hold(['0', '1', '2', '3', '4', '5', '6', '7', '8'])
+    expect(await progress()).toMatchObject({ progress: 22, passed: 0 })
+    await practice.record(logOf([[2, true]]))
+    expect(await progress()).toMatchObject({ progress: 29, passed: 0 })
+    await hold(['0', '1'])
+    expect(await progress()).toMatchObject({ progress: 100, passed: 1 })
+
+    // Friends see it too.
+    await updateStoredProgress()
+    expect(await learner().topics.load()).toMatchObject([{ progress: 29, lastChildCardNum: 9 }])
+    await hold(['0', '1', '2', '3', '4', '5', '6', '7', '8', '9'])
+    await updateStoredProgress()
+    expect(await learner().topics.load()).toMatchObject([{ progress: 26, lastChildCardNum: 10 }])
   })
 
   test('leaves the progress of a topic whose cards are on another device', async () => {
