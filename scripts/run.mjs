@@ -65,6 +65,7 @@ const commands = {
     ])
   },
   async test() {
+    if (rest.length) return testOnly(rest)
     runPackage('tsx', ['scripts/ensure-browser.ts'])
     await commands.check()
     runPackage('vitest', ['run'])
@@ -98,6 +99,24 @@ function runWithApp(program) {
   runPackage('tsx', ['scripts/ensure-browser.ts'])
   build()
   runPackage('tsx', [program, ...rest])
+}
+
+/** Runs some files of tests. Browser tests see the app as it is now, not as it was built last. */
+function testOnly(args) {
+  const firstOption = args.findIndex(arg => arg.startsWith('-'))
+  const end = firstOption < 0 ? args.length : firstOption
+  const options = args.slice(end)
+  // Playwright reads paths as patterns, in which a backslash of Windows means something else.
+  const files = args.slice(0, end).map(file => file.replaceAll('\\', '/'))
+  const inBrowser = files.filter(file => /^tests\b|\.spec\b/.test(file))
+  const others = files.filter(file => !inBrowser.includes(file))
+  if (others.length || !inBrowser.length) runPackage('vitest', ['run', ...others, ...options])
+  if (!inBrowser.length) return
+  runPackage('tsx', ['scripts/ensure-browser.ts'])
+  build()
+  if (inBrowser.some(file => /listening|^tests\/?$/.test(file))) build('listening')
+  const named = options.map(option => (option === '-t' ? '-g' : option))
+  runPackage('playwright', ['test', ...inBrowser, ...named])
 }
 
 /** Runs what must not happen twice at once, when several services start together. */
