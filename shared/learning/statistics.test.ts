@@ -1,12 +1,5 @@
 import { expect, test } from 'vitest'
-import { ScoreHistory } from '../records'
-import {
-  newCardUserStatistic,
-  testScore,
-  withAnswer,
-  withAnswerMarks,
-  withStatistics,
-} from './statistics'
+import { newCardUserStatistic, withAnswer, withStatistics } from './statistics'
 
 const none = newCardUserStatistic('u1', '7', '9')
 
@@ -30,25 +23,4 @@ test('the counts of a game join the totals', () => {
     ['1', ['3']],
   ])
   expect([...sum.incorrectIds]).toEqual([['2', ['2']]])
-})
-
-test('a test shows its right answers out of its questions, however often it was taken', () => {
-  const marks = (right: number, all: number) =>
-    Array.from({ length: all }, (_, index) => (index < right ? '01' : '00'))
-  expect(testScore(marks(60, 200), 100)).toEqual({ right: 30, total: 100 })
-  expect(testScore(marks(20, 50), 100)).toEqual({ right: 20, total: 100 })
-  expect(testScore(['11', '10'], 0)).toEqual({ right: 1, total: 2 })
-  expect(testScore([], 100)).toEqual({ right: 0, total: 100 })
-})
-
-test('a test remembers as many answers as it has questions', () => {
-  const history = ScoreHistory.create({ answerHistories: ['11', '01', '10'] })
-  const next = withAnswerMarks(history, ['11', '11'], 3, 5)
-  expect(next).toMatchObject({
-    answerHistories: ['10', '11', '11'],
-    listeningCorrect: 2,
-    readingCorrect: 0,
-    lastUpdate: 5,
-  })
-  expect(withAnswerMarks(history, ['11'], 0).answerHistories).toEqual([])
 })

@@ -63,15 +63,6 @@ export function withStatistics(total: CardUserStatistic, counts: readonly CardUs
 export const newScoreData = (userId: string, appId: Id) =>
   ScoreData.create({ id: [userId, appId].join('_'), userId, appId })
 
-/** The number of right answers in a test and its number of questions. */
-export function testScore(marks: readonly string[], questions: number) {
-  const count = (wanted: AnswerMark) => marks.filter(mark => mark === wanted).length
-  const right = count('01') || count('11')
-  if (questions <= 0) return { right, total: marks.length }
-  const given = Math.max(marks.length, questions)
-  return { right: Math.trunc((right * questions) / given), total: questions }
-}
-
 export const newScoreHistory = (userId: string, topicId: Id, parentId: Id, appId: Id) =>
   ScoreHistory.create({
     id: [userId, topicId, appId].join('_'),
@@ -85,21 +76,3 @@ export type AnswerMark = '11' | '10' | '01' | '00'
 
 export const answerMark = (isListening: boolean, isRight: boolean): AnswerMark =>
   `${isListening ? 1 : 0}${isRight ? 1 : 0}`
-
-/** Adds marks, keeps as many of the latest as the test has questions, and counts the right ones. */
-export function withAnswerMarks(
-  history: ScoreHistory,
-  marks: readonly string[],
-  most: number,
-  now = Date.now(),
-) {
-  const all = [...history.answerHistories, ...marks]
-  const answerHistories = all.slice(Math.max(all.length - most, 0))
-  const count = (mark: AnswerMark) => answerHistories.filter(entry => entry === mark).length
-  return ScoreHistory.copy(history, {
-    answerHistories,
-    listeningCorrect: count('11'),
-    readingCorrect: count('01'),
-    lastUpdate: now,
-  })
-}

@@ -178,7 +178,11 @@ async function learntPercents(topics: readonly Topic[]): Promise<Map<Id, number>
   const { boxes, owner, progress } = learner()
   const isHere = !firstContent.isUsed() && (!owner.hasAccount || (await progress.isKnown()))
   if (!isHere || !topics.length) return new Map()
-  const lists = await loadCardLists(topics)
+  // The vocabulary may not be on the device yet.
+  const lists = await loadCardLists(topics).catch((error): CardList[] => {
+    console.warn(error)
+    return []
+  })
   const [ignored, learnt] = await Promise.all([
     boxes.ignored(),
     progress.learnt(lists.flatMap(({ cardIds }) => cardIds)),

@@ -164,7 +164,8 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
   /** All cards of a box come in one text, since thousands of rows would take ten times as long. */
   private async allLearnt(): Promise<ReadonlyMap<Id, Learnt>> {
     const { appId, userId } = this.owner
-    const isPassage = `cardType = ${CardType.passage}`
+    // Boxes from early versions have no type.
+    const isPassage = `cardType IS ${CardType.passage}`
     const boxes = [1, 2, 3, 4, lastBox]
     const ofBox = boxes.map(
       box => `group_concat(cardId) FILTER (
@@ -172,7 +173,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     )
     const { values } = await this.here.database.read(
       `SELECT group_concat(cardId || ' ' || max(boxNum, 1) || ' ' || progress) FILTER (WHERE ${isPassage}), ${ofBox}
-       FROM CardProgress WHERE userId = ? AND appId = ? AND cardType <> ${CardType.part}`,
+       FROM CardProgress WHERE userId = ? AND appId = ? AND cardType IS NOT ${CardType.part}`,
       [userId, appId],
     )
     const [passages = [], ...single] = values.map(list => (list ? String(list).split(',') : []))

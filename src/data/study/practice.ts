@@ -26,7 +26,6 @@ import type { CardList } from '../learner/boxes'
 import { type LearnerData, learner } from '../learner/learner'
 import { ownCardsAmong } from '../learner/own-tables'
 import { tellPractised } from '../people/activities'
-import { storeExamScore } from './exam'
 
 /** The learner's data before a practice, and the changes made by it. */
 export interface Recorded {
@@ -100,7 +99,10 @@ export const practice = {
       await practice.save(data, changes)
       return { before, changes }
     })
-    if (hasExamScore(log.appId)) storeExamScore().catch(console.warn)
+    if (hasExamScore(log.appId)) {
+      // Other editions are loaded without it.
+      void import('./exam').then(part => part.storeExamScore()).catch(console.warn)
+    }
     return recorded
   },
 

@@ -1,11 +1,12 @@
+import { hasExamScore } from '../../../shared/learning/exam-scores'
 import { countCards, isOwn, learntNow } from '../../../shared/learning/topics'
 import type { Topic, TopicProgress } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
+import { ownAppId } from '../../core/edition'
 import { on } from '../../core/events'
 import { among } from '../../storage/store'
 import { loadTopics } from '../content/topics'
 import { learner } from '../learner/learner'
-import { storeExamScore } from './exam'
 
 // The app computes how far the learner is from their answers. Friends, teachers and earlier versions of the app read
 // what is stored of it. It is brought up to date here when something else than a practice has changed it.
@@ -32,7 +33,8 @@ async function update() {
   while (isOutdated) {
     isOutdated = false
     await storeTopicProgress().catch(console.warn)
-    await storeExamScore().catch(console.warn)
+    if (!hasExamScore(ownAppId())) continue
+    await import('./exam').then(part => part.storeExamScore()).catch(console.warn)
   }
 }
 
