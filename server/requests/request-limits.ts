@@ -16,6 +16,8 @@ const bytesPerLetter = 3
 export const maxBytes = bytesPerLetter * maxLengthForLearners
 /** Twice what the app sends at a time. */
 const maxRecords = 1000
+/** In characters: for ids, names and reports. All longer texts are parts of records. */
+const longestText = 100_000
 /** As `weigh` measures it. */
 const maxWeight = 4 * maxLengthForLearners
 
@@ -42,7 +44,11 @@ export function parse(text: string, { account, hasEnded }: Caller): ParsedReques
   }
   const request = readRequest(text)
   const method = allMethods[request.name] as Method
-  const hasLongList = !method.acceptsLongLists && Object.values(request.args).some(isTooLong)
+  const values = Object.values(request.args)
+  if (values.some(value => typeof value === 'string' && value.length > longestText)) {
+    throw tooLong()
+  }
+  const hasLongList = !method.acceptsLongLists && values.some(isTooLong)
   if (hasLongList || weigh(request.args) > maxWeight) {
     throw new Refused('impossible', 'The request names too much at once')
   }

@@ -367,8 +367,8 @@ export class Service {
 
 /** Whether all records of a request are deleted ones. */
 function isDeleting({ args }: ParsedRequest) {
-  const { records = [] } = args as { records?: readonly { status?: number }[] }
-  return records.length > 0 && records.every(({ status }) => status === Status.deleted)
+  const { records = [] } = args as { records?: readonly ({ status?: number } | undefined)[] }
+  return records.length > 0 && records.every(record => record?.status === Status.deleted)
 }
 
 const storesMore = (method: Method) => method.way !== 'read' && method.storesMore

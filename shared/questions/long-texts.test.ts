@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { withPictures } from '../basics/media'
-import { plainText } from '../basics/plain-text'
+import { isDrawable, plainText } from '../basics/plain-text'
 import { plainForms, wordForm } from '../basics/words'
 import { unpackCard } from '../learning/card-texts'
 import { toPlain } from '../learning/own-cards'
@@ -31,4 +31,11 @@ test.each<[name: string, text: string, read: (text: string) => unknown, result?:
 ])('%s are read at once', (_, text, read, result = text) => {
   // A difference between such texts would take long to print.
   expect(read(text) === result).toBe(true)
+})
+
+test('markup that browsers draw for seconds is told from long pages', () => {
+  const page = `<p>One<br>two<img src="a.png">${'<table><tr><td><b>1</b><td>2</table>'.repeat(500)}`
+  expect([page, 'x'.repeat(90_000)].filter(text => !isDrawable(text))).toEqual([])
+  const heavy = ['<b>'.repeat(3000), '<i><b></b>'.repeat(1000), '<p>a</p>'.repeat(50_000)]
+  expect(heavy.filter(isDrawable)).toEqual([])
 })

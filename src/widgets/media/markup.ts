@@ -1,7 +1,7 @@
 import { css, html, LitElement, type PropertyValues } from 'lit'
 import { customElement, property, query } from 'lit/decorators.js'
 import { isMath } from '../../../shared/basics/is-math'
-import { withoutTags } from '../../../shared/basics/plain-text'
+import { isDrawable, shortText, withoutTags } from '../../../shared/basics/plain-text'
 import { within } from '../../../shared/basics/within'
 import { keepMedia, mediaSource } from '../../data/media/files'
 import { keepSwipes } from '../layout/sideways'
@@ -17,7 +17,10 @@ let sanitise: typeof import('./sanitise').sanitise | undefined
  * Makes the text safe to show. Most questions are plain text, so the first one doesn't wait for what
  * HTML needs.
  */
-const contentOf = (text: string) => (/[<&]/.test(text) ? sanitise?.(text) : plain(text))
+function contentOf(text: string) {
+  if (!isDrawable(text)) return plain(shortText(text))
+  return /[<&]/.test(text) ? sanitise?.(text) : plain(text)
+}
 
 function plain(text: string) {
   const content = new DocumentFragment()
