@@ -4,6 +4,7 @@ import {
   type ChallengeQuestions,
   finishCouple,
   mostOpponents,
+  mostQuestions,
   PlayerState,
   readGame,
   writeAnswers,
@@ -13,6 +14,7 @@ import type { NoticeName } from '../../shared/people/notices'
 import { judgeAnswers } from '../../shared/questions/quizzes'
 import { ChallengeCoupleInfo, ChallengeGame } from '../../shared/records'
 import type { Id } from '../../shared/records/fields'
+import { pageLength } from '../../shared/wire/limits'
 import type { ArgumentsOf } from '../../shared/wire/methods'
 import { Refused } from '../basics/refused'
 import { type Account, type Caller, learners } from '../callers/caller'
@@ -24,9 +26,7 @@ import { defineMethods } from './method'
 
 /** A challenge waits so long for its answer. */
 const durationMs = 48 * 3_600_000
-const pageSize = 10
 const none: ChallengeAnswers = new Map()
-const mostQuestions = 30
 /** New challenges in a quarter of an hour, of one account. */
 const mostMade = 50
 /** Far more than the questions that an app sends. */
@@ -253,7 +253,7 @@ function pageWhere(condition: string, valuesFor: (own: string) => readonly strin
     const sql = `SELECT * FROM ChallengePair WHERE ${isListed} AND lastUpdate >= (
         SELECT min(lastUpdate) FROM (
           SELECT lastUpdate FROM ChallengePair WHERE ${isListed}
-          ORDER BY lastUpdate DESC LIMIT ${pageSize}
+          ORDER BY lastUpdate DESC LIMIT ${pageLength}
         ) AS page
       ) ORDER BY lastUpdate DESC, id`
     const found = await context.store.all<CoupleRow>(sql, ...values, ...values)

@@ -3,6 +3,7 @@ import { longestEntry } from '../../shared/people/checks'
 import { Discussion } from '../../shared/records'
 import { TalkType } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
+import { pageLength } from '../../shared/wire/limits'
 import { Refused } from '../basics/refused'
 import { type Caller, everyone, learners } from '../callers/caller'
 import { limitGuestVotes } from '../callers/guest-votes'
@@ -14,7 +15,6 @@ import type { ServiceContext } from './context'
 import { tellMembers } from './conversations'
 import { defineMethods } from './method'
 
-const pageSize = 10
 /** Around a comment that somebody was told of. */
 const mostAround = 100
 const olderAround = 4
@@ -52,7 +52,7 @@ export const comments = defineMethods({
         ? await countUpTo(store, mostAround, since, cardId, comment.createdTime!)
         : 0
       const wanted = later + olderAround
-      const limit = comment && wanted <= mostAround ? Math.max(wanted, pageSize) : pageSize
+      const limit = comment && wanted <= mostAround ? Math.max(wanted, pageLength) : pageLength
       const latest = `${isComment} ORDER BY createdTime DESC LIMIT ?`
       return entries.complete(await entries.select(latest, cardId, limit))
     },
@@ -98,7 +98,7 @@ export const posts = defineMethods({
     async run(caller, { time, appId = '' }, { talks }) {
       await talks.mustBeOpen(appId, caller)
       caller.mark = await talks.changes.mark(appId)
-      return talks.entries.page(time, pageSize, isPost, appId)
+      return talks.entries.page(time, pageLength, isPost, appId)
     },
   },
   getPostsOfUser: {
@@ -107,7 +107,7 @@ export const posts = defineMethods({
     async run(caller, { time, appId = '', userId = '' }, { talks }) {
       await talks.mustBeOpen(appId, caller)
       caller.mark = await talks.changes.mark(appId)
-      return talks.entries.page(time, pageSize, `${isPost} AND userId = ?`, appId, userId)
+      return talks.entries.page(time, pageLength, `${isPost} AND userId = ?`, appId, userId)
     },
   },
 })

@@ -2,16 +2,13 @@ import { CursorResults, MessageInfo } from '../../shared/records'
 import { MessageStatus, versionNotice } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
 import { parseJson } from '../../shared/records/json'
+import { mostNewerNotices, pageLength } from '../../shared/wire/limits'
 import { everyone, learners, noticeNameOf } from '../callers/caller'
 import type { Live } from '../data/live'
 import { among } from '../store/sql'
 import type { Argument, Store } from '../store/store'
 import type { ServiceContext } from './context'
 import { defineMethods } from './method'
-
-const pageSize = 10
-/** The oldest of them: the device asks for those after them with its next page. */
-const mostNewer = 100
 
 /** What learners are told about each other. The wire and the tables call notices messages. */
 export const notices = defineMethods({
@@ -21,10 +18,11 @@ export const notices = defineMethods({
     callers: everyone,
     async run(caller, { userId, cursor, newest, appId }, { newestApp, store }) {
       const own = await caller.own(userId)
-      const newer = `sendTime > ? ORDER BY sendTime LIMIT ${mostNewer}`
+      // The oldest of them: the device asks for those after them with its next page.
+      const newer = `sendTime > ? ORDER BY sendTime LIMIT ${mostNewerNotices}`
       const since = cursor ? await find(store, own, appId, newer, newest) : []
       const before = cursor ? Number(cursor) : Number.MAX_SAFE_INTEGER
-      const page = `sendTime < ? ORDER BY sendTime DESC LIMIT ${pageSize}`
+      const page = `sendTime < ? ORDER BY sendTime DESC LIMIT ${pageLength}`
       const older = await find(store, own, appId, page, before)
       const last = older.at(-1)
       return CursorResults.create({

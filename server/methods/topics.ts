@@ -2,6 +2,7 @@ import { isOwn } from '../../shared/learning/topics'
 import { type Card, CardData, type Topic, VideoScenario } from '../../shared/records'
 import { Approval, Status, TopicStatus } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
+import { mostCards, pageLength } from '../../shared/wire/limits'
 import { type Caller, everyone, learners } from '../callers/caller'
 import type { Condition, RecordTable } from '../store/record-table'
 import { among } from '../store/sql'
@@ -17,8 +18,6 @@ const isPublishedCard = `EXISTS (
   SELECT 1 FROM Published JOIN Topic ON Topic.id = topicId
   WHERE topicId = Card.parentId AND Topic.userId = Card.userId
 )`
-/** More than most topics have. The app always asks for all, and gets the cards of longer ones in parts. */
-const mostCards = 10_000
 
 /** Reads topics, from the content and from learners. */
 export const topics = defineMethods({
@@ -105,7 +104,7 @@ export const ownTopics = defineMethods({
     async run(caller, { folderId, appId, openedId, before }, context) {
       const condition = `status = ${waiting} AND appId = ? AND lastUpdate < ?
         AND (parentId = ? OR importedId IN (?, ?)) AND (userId = ? OR ? = 1)
-        ORDER BY lastUpdate DESC LIMIT 10`
+        ORDER BY lastUpdate DESC LIMIT ${pageLength}`
       const time = before > 0 ? before : Number.MAX_SAFE_INTEGER
       const folders = [folderId, folderId, openedId]
       const who = [caller.account?.id, Number(caller.isAdmin)]

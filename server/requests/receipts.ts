@@ -1,4 +1,5 @@
 import type { Id } from '../../shared/records/fields'
+import { requestsKeptMs } from '../../shared/wire/limits'
 import { readReply, writeRequest } from '../../shared/wire/wire'
 import { Refused } from '../basics/refused'
 import type { Caller } from '../callers/caller'
@@ -8,8 +9,6 @@ import type { ParsedRequest } from './request-limits'
 
 /** The app names its requests by a UUID. */
 const maxIdLength = 100
-/** Longer than any device keeps trying. */
-const rememberedMs = 180 * 86_400_000
 
 /** By what the response to a request is found again. */
 interface Receipt {
@@ -92,7 +91,7 @@ export class Receipts {
   async deleteOld(pause: () => Promise<unknown>) {
     const sql = `DELETE FROM Answer WHERE time < ? AND time <= (
       SELECT max(time) FROM (SELECT time FROM Answer ORDER BY time LIMIT 200) AS oldest)`
-    while (await this.store.run(sql, Date.now() - rememberedMs)) await pause()
+    while (await this.store.run(sql, Date.now() - requestsKeptMs)) await pause()
   }
 }
 

@@ -19,8 +19,9 @@ export const OutcomeCode = {
   outOfTime: 5,
 } as const
 
-/** The maximum number of opponents in one challenge. */
+/** In one challenge. */
 export const mostOpponents = 50
+export const mostQuestions = 30
 
 /** One player's answer to a question. */
 export interface ChallengeAnswer {

@@ -50,6 +50,7 @@ import {
   time,
 } from '../records/fields'
 import { type RecordType, simpleName } from '../records/record'
+import { pageLength } from './limits'
 
 /** The behaviour of a call while the learner waits. */
 export interface Policy {
@@ -118,11 +119,16 @@ const parentId = id()
 const since = maybeTime()
 const sinceById = map(id, maybeTime)
 
-const challengePage = { userId, before: time(), limit: constant(int(), 10), appId: plainId() }
+const challengePage = {
+  userId,
+  before: time(),
+  limit: constant(int(), pageLength),
+  appId: plainId(),
+}
 const postPage = {
   time: time(),
   constant: constant(int(), 0),
-  limit: constant(int(), 10),
+  limit: constant(int(), pageLength),
   appId,
   kind: constant(int(), 3),
 }
@@ -163,7 +169,7 @@ export const methods = {
       openedId: id(),
       before: time(),
       status: constant(int(), 3),
-      limit: constant(int(), 10),
+      limit: constant(int(), pageLength),
     },
     many(Topic),
     awaited,
@@ -436,7 +442,7 @@ export const methods = {
   // Messages
   /** `newest` is the time of the newest message on the device. */
   getMessageByUser: method(
-    { userId, cursor: text, limit: constant(int(), 10), newest: time(), appId },
+    { userId, cursor: text, limit: constant(int(), pageLength), newest: time(), appId },
     maybe(CursorResults),
     { retries: 1, loading: true },
   ),

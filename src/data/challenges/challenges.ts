@@ -23,6 +23,7 @@ import { TopicType } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { parseJson } from '../../../shared/records/json'
 import { text } from '../../../shared/texts'
+import { pageLength } from '../../../shared/wire/limits'
 import { refusals } from '../../../shared/wire/refusals'
 import { ownAppId, perEdition } from '../../core/edition'
 import { fire } from '../../core/events'
@@ -44,8 +45,6 @@ import { Retry } from '../sync/retry'
 import { followNewChallenge, followReply } from './reminders'
 import { renewSchedule } from './schedule'
 
-const pageSize = 10
-
 const lists = [
   'getMyBeChallengeCoupleInfos',
   'getMyChallengeCoupleInfos',
@@ -62,7 +61,8 @@ export const challenges = perEdition(() => {
         load: async (before = -1) => {
           const { result } = await ask(method, { ...asked, before })
           const items = result.map(named).sort((a, b) => (b.lastUpdate ?? 0) - (a.lastUpdate ?? 0))
-          const next = items.length < pageSize ? undefined : (items.at(-1)?.lastUpdate ?? undefined)
+          const next =
+            items.length < pageLength ? undefined : (items.at(-1)?.lastUpdate ?? undefined)
           return { items, next }
         },
       }),

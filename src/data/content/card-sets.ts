@@ -5,6 +5,7 @@ import { importSourceName } from '../../../shared/learning/settings'
 import { Card, Topic } from '../../../shared/records'
 import { SourceCode, TopicStatus } from '../../../shared/records/codes'
 import { columnNames } from '../../../shared/records/row'
+import { mostCards } from '../../../shared/wire/limits'
 import { partLength } from '../../../shared/wire/wire'
 import { appId } from '../../core/edition'
 import { fire } from '../../core/events'
@@ -119,8 +120,8 @@ export async function importCardSets(
   }
 }
 
-/** What everybody can import at once. In characters, with what each card has beside its texts. */
-const mostShared = { cards: 10_000, length: 3_500_000 }
+/** What everybody can import at once, in characters, with what each card has beside its texts. */
+const longestShared = 3_500_000
 
 /** Whether others could read and import the topic as a whole. */
 export async function canBeShared({ id }: Topic): Promise<boolean> {
@@ -128,7 +129,7 @@ export async function canBeShared({ id }: Topic): Promise<boolean> {
   const sql = `SELECT count(*) AS cards, sum(length(concat_ws('', ${columns}))) AS length
     FROM Card WHERE parentId = ?`
   const [row] = await learner().owner.databases.learner.query(sql, [id])
-  return Number(row!.cards) <= mostShared.cards && Number(row!.length) <= mostShared.length
+  return Number(row!.cards) <= mostCards && Number(row!.length) <= longestShared
 }
 
 /** Offers the learner's topic to all others. They can find it after an administrator has approved it. */

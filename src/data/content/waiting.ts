@@ -3,6 +3,7 @@ import { isAdmin } from '../../../shared/people/users'
 import { Card, Topic } from '../../../shared/records'
 import { Status } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
+import { pageLength } from '../../../shared/wire/limits'
 import { appId } from '../../core/edition'
 import { currentUser, perSession } from '../../core/session'
 import { network } from '../../device/network'
@@ -26,7 +27,6 @@ export const asRead = (topic: Topic): Topic =>
     ),
   })
 
-const pageSize = 10
 const mostPages = 100
 
 /** All topics below a folder that wait for approval by an administrator, the latest first. */
@@ -38,7 +38,7 @@ export async function loadWaitingTopics(folderId: Id, openedId: Id): Promise<Top
     const asked = { folderId, openedId, appId: appId(), before }
     const { result } = await ask('getTopicsWaitingStatus', asked)
     found.push(...result)
-    if (result.length < pageSize) break
+    if (result.length < pageLength) break
   }
   return found
 }

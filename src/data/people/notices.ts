@@ -4,6 +4,7 @@ import { MessageStatus } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { parseJson } from '../../../shared/records/json'
 import { isolated, text } from '../../../shared/texts'
+import { mostNewerNotices } from '../../../shared/wire/limits'
 import { ownAppId, perEdition } from '../../core/edition'
 import { fire } from '../../core/events'
 import { isLoggedIn, perSession, session, userId } from '../../core/session'
@@ -21,8 +22,6 @@ import {
 
 /** With this cursor, the response contains only newer notices. */
 const noOlder = '0'
-/** The maximum number of newer notices in a response. */
-const mostNewer = 100
 
 /** What others did that concerns the learner, the latest first. */
 export const notices = perEdition(() => {
@@ -55,7 +54,7 @@ export const notices = perEdition(() => {
       while (mark !== undefined) {
         const more: MessageInfo[] = (await askFor(noOlder, mark)).items
         news.push(...more)
-        mark = more.length < mostNewer ? undefined : newestOf(more)
+        mark = more.length < mostNewerNotices ? undefined : newestOf(more)
       }
       return { items: news, mark: Math.max(since, newestOf(news)) }
     },

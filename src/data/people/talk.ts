@@ -2,6 +2,7 @@ import { isUpload } from '../../../shared/basics/uploads'
 import { newUuid } from '../../../shared/basics/uuid'
 import { Discussion } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
+import { pageLength } from '../../../shared/wire/limits'
 import { refusals } from '../../../shared/wire/refusals'
 import { ownAppId } from '../../core/edition'
 import { displayName, perSession, session, userId } from '../../core/session'
@@ -39,8 +40,6 @@ export interface Subject {
   /** Set for posts: those of all learners of this edition, or of one learner's id. */
   readonly postsOf?: 'all' | (string & {})
 }
-
-const pageSize = 10
 
 const talks = perSession(() => new Map<string, Talk>())
 
@@ -81,7 +80,7 @@ export class Talk {
     idOf: ({ id }) => id,
     load: async (time = 0) => {
       const { mark, result } = await this.ask(time)
-      const last = result.length < pageSize ? undefined : result.at(-1)
+      const last = result.length < pageLength ? undefined : result.at(-1)
       // A negative time requests older entries.
       return { items: result, next: last?.createdTime && -last.createdTime, mark }
     },
@@ -151,7 +150,7 @@ export class Talk {
     }
     if (postsOf === 'all') return ask('getPosts', { time, appId: parentId })
     if (postsOf) return ask('getPostsOfUser', { time, appId: parentId, userId: postsOf })
-    return ask('getDiscussions', { time, limit: pageSize, parentId })
+    return ask('getDiscussions', { time, limit: pageLength, parentId })
   }
 
   /** Loads the comments back to this one. Returns whether it was found. */

@@ -80,7 +80,7 @@ export interface News<T> extends Reply<readonly T[]> {
   readonly isPart?: boolean
 }
 
-/** The maximum number of records in one request. */
+/** The maximum number of records in one request. The service takes twice as many. */
 export const largestPush = 500
 
 /** How long screens can read from the database between two parts of the changes, which each keep it busy. */

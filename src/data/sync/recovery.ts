@@ -1,5 +1,6 @@
 import { inParts } from '../../../shared/basics/group'
 import { KnownMark, Sent, Waiting } from '../../../shared/records'
+import { requestsKeptMs } from '../../../shared/wire/limits'
 import { noStart } from '../../../shared/wire/wire'
 import type { Reply } from '../../remote'
 import { askMemory, type Memory } from '../../remote/memory'
@@ -26,8 +27,8 @@ export interface Recoverable {
 /** A backup that lacks an older request lacks the latest ones, too, so only these are asked about. */
 const asked = 20
 const mostAtOnce = 1000
-/** The service remembers requests for twice as long. Older ones would seem to be lost. */
-const keptMs = 90 * 86_400_000
+/** Requests that the service may have forgotten would seem to be lost. */
+const keptMs = requestsKeptMs / 2
 const oldest = () => String(Date.now() - keptMs)
 
 /**

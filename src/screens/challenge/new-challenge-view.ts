@@ -1,7 +1,7 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { plainLetters } from '../../../shared/basics/accents'
-import { mostOpponents } from '../../../shared/learning/challenges'
+import { mostOpponents, mostQuestions } from '../../../shared/learning/challenges'
 import type { Profile } from '../../../shared/records'
 import { capital, labelled, text } from '../../../shared/texts'
 import type { Listing } from '../../data/sync/listing'
@@ -27,7 +27,11 @@ import { type ChallengeOptions, summaryOf, usualOptions } from './begin'
 import '../../widgets/people/portrait'
 import '../../widgets/signs/icons'
 
-const questionCounts = Array.from({ length: 21 }, (_, index) => index + 10)
+const fewestQuestions = 10
+const questionCounts = Array.from(
+  { length: mostQuestions - fewestQuestions + 1 },
+  (_, index) => fewestQuestions + index,
+)
 const secondChoices = Array.from({ length: 9 }, (_, index) => 20 + 5 * index)
 
 /** The last chosen time per question, kept for the next challenge. */
