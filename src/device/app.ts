@@ -28,12 +28,24 @@ export const app = {
     if (start?.url && !sessionStorage.getItem(start.url)) hear(start)
   },
 
-  /** Closes the app, if the device allows it. */
+  /** Closes the phone app, if the device allows it. */
   async exit() {
     if (platform() === 'android' && isPhoneApp()) await (await load()).App.exitApp()
-    else if (!isPhoneApp()) history.go(-2)
+  },
+
+  /**
+   * Lets the browser handle the next press of the back button, if it comes within this time and before anything else.
+   * Only the browser can close a tab, or leave the app where there was nothing before it.
+   */
+  letBackExit(ms: number) {
+    if (isPhoneApp()) return
+    edgeMs = ms
+    history.back()
   },
 }
+
+/** How long the page stays on its first entry in the history; usually not at all. */
+let edgeMs = 0
 
 /**
  * The browser's history gets two entries for the page, and the second one is active. The back button
@@ -45,7 +57,21 @@ function listenToHistory(listener: () => void) {
     history.pushState('inside', '')
   }
   addEventListener('popstate', ({ state }) => {
-    if (state === 'edge') history.forward()
-    else listener()
+    if (state !== 'edge') {
+      if (!edgeMs) listener()
+      edgeMs = 0
+    } else if (edgeMs) stayAtEdge()
+    else history.forward()
   })
+}
+
+function stayAtEdge() {
+  const staying = new AbortController()
+  const { signal } = staying
+  const end = () => {
+    if (!signal.aborted) history.forward()
+    staying.abort()
+  }
+  addEventListener('click', end, { capture: true, signal })
+  setTimeout(end, edgeMs)
 }

@@ -9,6 +9,8 @@ import { tellMissingPart } from './missing-part'
 import { openMenu } from './side-menu'
 import type { View } from './view'
 
+const secondPressMs = 3000
+
 /**
  * Controls a screen while it is open: loads the data for its view and handles its events. A new
  * activity is created each time the screen is opened.
@@ -38,14 +40,15 @@ export abstract class Activity<N extends PlaceName = PlaceName> {
 
   /** Called when the learner goes back and there was no dialog or menu to close. */
   onBack() {
-    if (this.place.name !== 'home') goTo(previousOf(this.place))
-    else if (this.isSecondPress(text('tapBackToExit'))) void app.exit()
+    if (this.place.name !== 'home') return goTo(previousOf(this.place))
+    if (this.isSecondPress(text('tapBackToExit'))) void app.exit()
+    app.letBackExit(secondPressMs)
   }
 
   /** Whether back was pressed twice within 3 seconds. The first press shows the warning. */
   protected isSecondPress(warning: string) {
     const now = performance.now()
-    const isSecond = now - this.lastPress < 3000
+    const isSecond = now - this.lastPress < secondPressMs
     this.lastPress = isSecond ? Number.NEGATIVE_INFINITY : now
     if (isSecond) this.endWarning()
     else this.endWarning = toast(warning, { position: 'bottom' })
