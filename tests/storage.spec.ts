@@ -61,21 +61,19 @@ test('what was saved outlives the browser, also in a table of an earlier version
   await second.close()
 })
 
-test('a second tab says so, loses nothing, and works once the first is closed @oldest', async ({
+test('the window that was opened last has the databases, and the others go on after it @oldest', async ({
   context,
 }) => {
   const first = await blankPage(context)
-  await save(first, 'kept')
+  await save(first, 'of the first')
   const second = await blankPage(context)
-  expect(await look(second)).toEqual({ problem: 'in use' })
-
-  const app = await context.newPage()
-  await app.goto('/')
-  await expect(app.getByRole('button', { name: 'Try again' })).toBeVisible()
-  await first.close()
-  await expect(app.locator('#cover')).toHaveCount(0)
-  await app.close()
-  expect(await look(second)).toMatchObject({ cards: ['kept'] })
+  expect(await look(second)).toMatchObject({ cards: ['of the first'] })
+  await save(second, 'of the second')
+  const third = await context.newPage()
+  await third.goto('/')
+  await expect(third.locator('#cover')).toHaveCount(0)
+  await third.close()
+  expect(await look(first)).toMatchObject({ cards: ['of the second'] })
 })
 
 /** Runs a script in the worker before its own. */

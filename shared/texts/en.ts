@@ -619,7 +619,9 @@ export const en = {
 
   // Start-up cover and notices of the service
   welcomeTo: 'Welcome to {0}',
-  openElsewhere: 'This app is open in another window. Please close that one first.',
+  usedElsewhere: 'You are using the app in another window.',
+  useHere: 'Use here',
+  openElsewhere: 'The app is open in another window, which doesn’t answer. Please close that one.',
   storageFull: 'There is no room left for the app’s data. Please free some space on this device.',
   notSavedYet:
     'Your answers are not saved yet. If this device is full, please free some space. Keep the app open: it goes on trying.',

@@ -628,7 +628,10 @@ export const fr: Messages = {
 
   // Start-up cover and notices of the service
   welcomeTo: 'Bienvenue dans {0}',
-  openElsewhere: 'L’application est ouverte dans une autre fenêtre. Veuillez d’abord la fermer.',
+  usedElsewhere: 'Vous utilisez l’application dans une autre fenêtre.',
+  useHere: 'Utiliser ici',
+  openElsewhere:
+    'L’application est ouverte dans une autre fenêtre, qui ne répond pas. Veuillez fermer celle-ci.',
   storageFull:
     'Il n’y a plus de place pour les données de l’application. Veuillez libérer de l’espace sur cet appareil.',
   notSavedYet:

@@ -618,7 +618,9 @@ export const vi: Messages = {
 
   // Start-up cover and notices of the service
   welcomeTo: 'Chào mừng bạn đến với {0}',
-  openElsewhere: 'Ứng dụng đang mở ở một cửa sổ khác. Vui lòng đóng cửa sổ đó trước.',
+  usedElsewhere: 'Bạn đang dùng ứng dụng ở một cửa sổ khác.',
+  useHere: 'Dùng ở đây',
+  openElsewhere: 'Ứng dụng đang mở ở một cửa sổ khác không phản hồi. Vui lòng đóng cửa sổ đó.',
   storageFull:
     'Không còn chỗ cho dữ liệu của ứng dụng. Vui lòng giải phóng dung lượng trên thiết bị này.',
   notSavedYet:

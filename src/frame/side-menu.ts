@@ -3,6 +3,7 @@ import { customElement, state } from 'lit/decorators.js'
 import { text } from '../../shared/texts'
 import { buildTime, version } from '../core/build'
 import { appId } from '../core/edition'
+import { on } from '../core/events'
 import { currentPlace, goTo } from '../core/places'
 import { currentUser, userId } from '../core/session'
 import { formatDayAndMonth } from '../core/time-ago'
@@ -17,6 +18,7 @@ import { countMenuVisit, isTutorialNew } from './tutorial-hint'
 /** The menu, which slides in from the left and pushes the page aside. The page is moved by `page.css`. */
 @customElement('app-side-menu')
 class SideMenu extends LitElement {
+  private readonly life = new AbortController()
   /** Whether the tutorial is marked as new. */
   @state() private isTutorialNew = false
 
@@ -60,6 +62,8 @@ class SideMenu extends LitElement {
   }
 
   protected override async firstUpdated() {
+    // Somebody may have logged in in another window of the app.
+    on('LearnerDataChangedEvent', () => this.requestUpdate(), this.life.signal)
     this.renderRoot.querySelector('dialog')?.showModal()
     this.isTutorialNew = await isTutorialNew()
     await countMenuVisit()
@@ -67,6 +71,7 @@ class SideMenu extends LitElement {
 
   /** Also returns the focus to the menu button. */
   close() {
+    this.life.abort()
     this.renderRoot.querySelector('dialog')?.close()
     this.remove()
   }

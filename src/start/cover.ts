@@ -26,10 +26,7 @@ export const cover = {
     const problem = error instanceof StorageError ? error.problem : undefined
     const retry = make('app-button', text('tryAgain'))
     retry.addEventListener('click', () => location.reload())
-    if (problem === 'in use') {
-      element.append(make('p', text('openElsewhere')), retry)
-      startWhenFree()
-    } else if (problem === 'full') element.append(make('p', text('storageFull')), retry)
+    if (problem === 'full') element.append(make('p', text('storageFull')), retry)
     else {
       const details = make('details', String(error))
       details.prepend(make('summary', text('detail')))
@@ -42,18 +39,6 @@ export const cover = {
     element.classList.add('leaving')
     setTimeout(() => element.matches('.leaving') && element.remove(), 300)
   },
-}
-
-/** Reloads as soon as the other window has released the databases, but only while this page is visible. */
-function startWhenFree() {
-  if (!document.hidden) {
-    const looking = new AbortController()
-    document.addEventListener('visibilitychange', () => looking.abort(), { once: true })
-    navigator.locks
-      .request('databases', { signal: looking.signal }, () => location.reload())
-      .catch(() => {}) // Aborted, since the page was hidden.
-  }
-  document.addEventListener('visibilitychange', startWhenFree, { once: true })
 }
 
 function make(name: keyof HTMLElementTagNameMap, content: string) {

@@ -50,15 +50,11 @@ followCountry()
 void start()
 
 async function start() {
-  // A slow device may still start after this, and then the cover leaves.
-  const patience = setTimeout(
-    () => showFailure(new Error(`No answer for ${patienceMs / 1000} s`)),
-    patienceMs,
-  )
+  const endWaiting = tellIfItTakesLong()
   try {
     const { complete, isFull, isTemporary, loadWords } = await prepare()
     await openFirstScreen()
-    clearTimeout(patience)
+    endWaiting()
     if (isFull()) void ui.ask({ text: text('storageFull'), buttons: [text('ok')] })
     const name = await lostLogin()
     if (name) void offerLostLogin(name).catch(console.warn)
@@ -80,8 +76,25 @@ async function start() {
     void import('./unsent').then(part => part.sendUnsentWhenOnline(forever)).catch(console.warn)
     await loadWords().catch(console.warn)
   } catch (error) {
-    clearTimeout(patience)
+    endWaiting()
     showFailure(error)
+  }
+}
+
+/** A slow device may still start after this, and then the cover leaves. A hidden page may wait for another window. */
+function tellIfItTakesLong() {
+  const waiting = new AbortController()
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const wait = () => {
+    clearTimeout(timer)
+    const failure = new Error(`No answer for ${patienceMs / 1000} s`)
+    if (!document.hidden) timer = setTimeout(() => showFailure(failure), patienceMs)
+  }
+  document.addEventListener('visibilitychange', wait, { signal: waiting.signal })
+  wait()
+  return () => {
+    waiting.abort()
+    clearTimeout(timer)
   }
 }
 

@@ -9,6 +9,7 @@ import { useDatabases } from '../data/sync/databases'
 import type { StorageError } from '../storage/connection'
 import { fetchEngine } from '../storage/new-device'
 import { beginOpening } from '../storage/open'
+import { OtherWindow } from './other-window'
 
 export interface Storage {
   /** Whether all data is lost when the page is closed. Known when `complete` has resolved. */
@@ -32,18 +33,21 @@ export async function openStorage(isNew: boolean): Promise<Storage> {
   })
   let isTemporary = false
   let isFull = false
-  const { databases, open } = beginOpening(
+  const { databases, open, useHere } = beginOpening(
     news => {
       if (news === 'temporary') isTemporary = true
       else if (news === 'full') isFull = true
       else if (news === 'missing') tellMissing()
-      else {
+      // On a first visit, the databases may still lack what was done here.
+      else if (news === 'changed') own.then(() => otherWindow.catchUp(), console.warn)
+      else if (news === 'renewed') {
         fire('LearnerDataChangedEvent')
         void checkReviews()
-      }
+      } else otherWindow.hear(news)
     },
     isNew ? patiently(fetchEngine) : undefined,
   )
+  const otherWindow = new OtherWindow(useHere)
   const own = Promise.all([open('learner'), open('account')])
   useDatabases(databases, isNew ? own : undefined)
   // Without room for the learner's own data, the app can't be used at all.

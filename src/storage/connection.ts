@@ -16,9 +16,14 @@ export interface Rows {
 export interface Requests {
   open(name: DatabaseName): void
   read(name: DatabaseName, sql: string, args: readonly Value[]): Rows
-  /** Makes all changes in one transaction. */
-  write(name: DatabaseName, changes: readonly Change[]): void
+  /** Makes all changes in one transaction. If they are an `entry` of the journal, they are only made once. */
+  write(name: DatabaseName, changes: readonly Change[], entry?: string): void
+  /** With `true`, no other window of the app can change anything until the same call with `false`. */
+  keep(isKept: boolean): void
 }
+
+/** The id of the text that names the last entries of the journal which a database has. */
+export const lastEntries = 'last journal entry'
 
 /** Sends requests to the databases, which are open in a worker or, in tests, in the same thread. */
 export type Connection = {
@@ -28,10 +33,10 @@ export type Connection = {
 }
 
 /**
- * Why the databases can't be used: another tab has them open, the browser doesn't support them, the
- * storage is full, the content couldn't be loaded, or a statement failed.
+ * Why the databases can't be used: the browser doesn't support them, the storage is full, the content couldn't be
+ * loaded, or a statement failed.
  */
-export type StorageProblem = 'in use' | 'unsupported' | 'full' | 'content' | 'statement'
+export type StorageProblem = 'unsupported' | 'full' | 'content' | 'statement'
 
 export class StorageError extends Error {
   override readonly name = 'StorageError'

@@ -23,6 +23,7 @@ function openEarly() {
     async write(name, changes) {
       for (const change of changes) own(name).write(change)
     },
+    keep: async () => {},
   }
   return new Databases(connection)
 }

@@ -4,7 +4,7 @@ import { Card, Topic } from '../../shared/records'
 import { simpleName } from '../../shared/records/record'
 import { addColumns, columnNames, createTable, type Value } from '../../shared/records/row'
 import { type Binding, createBinding } from './binding'
-import { type Change, type Connection, type Rows, StorageError } from './connection'
+import { type Change, type Connection, lastEntries, type Rows, StorageError } from './connection'
 import { type DatabaseName, databasePlans } from './databases'
 import { learnerUpgrades } from './upgrades'
 
@@ -14,6 +14,10 @@ const upgradesOf: Partial<Record<DatabaseName, readonly string[]>> = { learner: 
 export interface Engine extends Connection {
   /** Closes a file. It is opened again when it is next used. */
   close(file: string): Promise<void>
+  /** Closes all files, so that another window of the app can use them. Must begin a task of its own. */
+  closeAll(): void
+  /** Opens them again. Returns whether another window has changed the learner's data meanwhile. */
+  reopen(): Promise<boolean>
 }
 
 /** Opens each database on first use, and answers requests in order. */
@@ -23,20 +27,50 @@ export function createEngine(
 ): Engine {
   let bind: Binding
   const databases = new Map<DatabaseName, Promise<Database>>()
+  const opened = new Map<DatabaseName, Database>()
+  /** How often each file had been changed when it was closed. */
+  const left = new Map<DatabaseName, unknown>()
+  let isOutdated = false
 
   function open(name: DatabaseName) {
     let database = databases.get(name)
     if (!database) {
-      database = openFile(databasePlans[name]).then(async opened => {
+      database = openFile(databasePlans[name]).then(async file => {
         bind ??= createBinding(await sqlite)
-        withReserve(opened, () => updateTables(opened, databasePlans[name], upgradesOf[name]))
-        if (!('packed' in databasePlans[name])) keepReserve(opened)
-        return opened
+        return prepare(name, file)
       })
       databases.set(name, database)
       database.catch(() => databases.delete(name))
     }
     return database
+  }
+
+  function prepare(name: DatabaseName, file: Database) {
+    try {
+      const plan = databasePlans[name]
+      const isOwn = !('packed' in plan)
+      const isFirst = !left.has(name)
+      // No other connection uses the file, so SQLite needn't check for changes before each statement.
+      file.exec('PRAGMA locking_mode = EXCLUSIVE')
+      if (isOwn && !isFirst && left.get(name) !== countChanges(file)) isOutdated = true
+      withReserve(file, () => updateTables(file, plan, upgradesOf[name]))
+      if (isOwn && isFirst) keepReserve(file)
+    } catch (error) {
+      // Otherwise no window could use it.
+      file.close()
+      throw error
+    }
+    opened.set(name, file)
+    return file
+  }
+
+  function close(name: DatabaseName) {
+    const file = opened.get(name)
+    if (!file) return
+    left.set(name, countChanges(file))
+    databases.delete(name)
+    opened.delete(name)
+    file.close()
   }
 
   return {
@@ -45,22 +79,29 @@ export function createEngine(
       const database = await open(name)
       return attempt(sql, () => read(database, sql, args))
     },
-    write: async (name, changes) => {
+    write: async (name, changes, entry) => {
       const database = await open(name)
-      withReserve(database, () => write(database, changes, bind))
+      withReserve(database, () => write(database, changes, bind, entry))
     },
+    keep: async () => {},
     async close(file) {
-      for (const [name, database] of databases) {
-        if (databasePlans[name].file !== file) continue
-        databases.delete(name)
-        const opened = await database
-        // Requests that already have this database finish before the next task.
-        await new Promise(resolve => setTimeout(resolve))
-        opened.close()
-      }
+      // Requests that already have this database finish before the next task.
+      await new Promise(resolve => setTimeout(resolve))
+      for (const name of opened.keys()) if (databasePlans[name].file === file) close(name)
+    },
+    closeAll: () => [...opened.keys()].forEach(close),
+    async reopen() {
+      await Promise.all([...left.keys()].map(open))
+      const hasChanged = isOutdated
+      isOutdated = false
+      return hasChanged
     },
   }
 }
+
+/** SQLite counts in the file itself how often it was opened and changed. */
+const countChanges = (database: Database) =>
+  database.selectValue('SELECT hex(substr(data, 25, 4)) FROM sqlite_dbpage WHERE pgno = 1')
 
 /**
  * Adds the table's name to the error. This reveals no personal data, since statements contain only
@@ -117,8 +158,6 @@ function freeReserve(database: Database) {
 
 /** Creates missing tables and columns, and migrates data of earlier versions. */
 function updateTables(database: Database, plan: DatabasePlan, upgrades: readonly string[] = []) {
-  // No other connection uses the file, so SQLite needn't check for changes before each statement.
-  database.exec('PRAGMA locking_mode = EXCLUSIVE')
   // Enough for the progress of years, whose rows arrive in no order of the indexes.
   if (!plan.packed) database.exec('PRAGMA cache_size = -16000')
   const mark = markOf(plan, upgrades)
@@ -208,11 +247,30 @@ function read(database: Database, sql: string, args: readonly Value[]): Rows {
   }
 }
 
-function write(database: Database, changes: readonly Change[], bind: Binding) {
+function write(database: Database, changes: readonly Change[], bind: Binding, entry?: string) {
   database.transaction('IMMEDIATE', () => {
+    if (entry && !isNew(database, entry)) return
     for (const { sql, values } of changes)
       attempt(sql, () => runForRows(database, sql, values, bind))
   })
+}
+
+/** The journal is never further behind than this. */
+const mostBehind = 50
+
+/**
+ * Whether this entry of the journal wasn't written yet. Which ones were is stored in the same transaction, so that none
+ * is repeated when the next start or another window finds it in the journal.
+ */
+function isNew(database: Database, entry: string) {
+  const known = database.selectValue('SELECT content FROM Kept WHERE id = ?', lastEntries)
+  const ids = known ? String(known).split(' ') : []
+  if (ids.includes(entry)) return false
+  database.exec({
+    sql: 'INSERT OR REPLACE INTO Kept(id, content) VALUES(?, ?)',
+    bind: [lastEntries, [...ids, entry].slice(-mostBehind).join(' ')],
+  })
+  return true
 }
 
 function runForRows(database: Database, sql: string, values: readonly Value[], bind: Binding) {

@@ -1,4 +1,5 @@
 import sqlite3InitModule, { type Database, type Sqlite3Static } from '@sqlite.org/sqlite-wasm'
+import type { Connection } from './connection'
 import { createEngine } from './engine'
 import { Databases } from './store'
 
@@ -16,15 +17,16 @@ export function openInMemory({ capi, oo1, wasm }: Sqlite3Static, bytes?: Uint8Ar
  * Databases in memory, for tests and for use without a browser. They are empty, except for those whose
  * files are given by name.
  */
-export async function openMemoryDatabases(
+export const openMemoryDatabases = async (files?: ReadonlyMap<string, Uint8Array>) =>
+  new Databases(await connectToMemory(files))
+
+export async function connectToMemory(
   files: ReadonlyMap<string, Uint8Array> = new Map(),
-): Promise<Databases> {
+): Promise<Connection> {
   const sqlite3 = await sqlite()
   // Node.js reads files as its own type of array, which SQLite doesn't take.
   const bytesOf = (file: string) => new Uint8Array(files.get(file) ?? [])
-  return new Databases(
-    createEngine(sqlite3, async ({ file }) => openInMemory(sqlite3, bytesOf(file))),
-  )
+  return createEngine(sqlite3, async ({ file }) => openInMemory(sqlite3, bytesOf(file)))
 }
 
 let loading: ReturnType<typeof sqlite3InitModule> | undefined

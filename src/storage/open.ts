@@ -1,15 +1,14 @@
 import { type Connection, type Requests, StorageError, type StorageProblem } from './connection'
 import type { DatabaseName } from './databases'
 import { connectSafely } from './safe-connection'
+import type { SharingNews } from './sharing'
 import { Databases } from './store'
 import workerUrl from './worker?worker&url'
 
-/** A request to the worker. */
-export interface WorkerMessage {
-  readonly id: number
-  readonly method: keyof Requests
-  readonly args: readonly unknown[]
-}
+/** A request to the worker, or whether the learner sees this window. */
+export type WorkerMessage =
+  | { readonly id: number; readonly method: keyof Requests; readonly args: readonly unknown[] }
+  | { readonly isVisible: boolean }
 
 /** A message from the worker: the response to a request, or news about the databases. */
 export type WorkerReply =
@@ -18,16 +17,18 @@ export type WorkerReply =
   | { readonly id: number; readonly problem: StorageProblem; readonly reason: string }
 
 /**
- * The content must be downloaded or was replaced, the device has no room for new files, or the browser keeps
- * none, so that all data is lost when the page is closed.
+ * The content must be downloaded or was replaced, the device has no room for new files, the browser keeps none, so that
+ * all data is lost when the page is closed, or another window has changed the learner's data.
  */
-export type StorageNews = 'missing' | 'renewed' | 'full' | 'temporary'
+export type StorageNews = 'missing' | 'renewed' | 'full' | 'temporary' | 'changed' | SharingNews
 
 /** The databases of this device. Requests wait until the databases are open. */
 export interface Opening {
   readonly databases: Databases
   /** Opens a database. Throws a `StorageError`; call it again to retry. */
   open(name: DatabaseName): Promise<void>
+  /** Takes the databases from the other window that is in use. */
+  useHere(): void
 }
 
 /**
@@ -38,9 +39,22 @@ export function beginOpening(
   onNews: (news: StorageNews) => void = () => {},
   engine?: Promise<void>,
 ): Opening {
-  const start = () => connect(startWorker(), onNews)
+  let show = () => {}
+  const start = () => {
+    const worker = startWorker()
+    show = () => {
+      const message: WorkerMessage = { isVisible: !document.hidden }
+      worker.postMessage(message)
+    }
+    show()
+    return connect(worker, news => {
+      if (news === 'here') connection.recheck()
+      onNews(news)
+    })
+  }
+  document.addEventListener('visibilitychange', () => show())
   const connection = connectSafely(engine ? engine.then(start) : Promise.resolve(start()), !!engine)
-  return { databases: new Databases(connection), open: connection.open }
+  return { databases: new Databases(connection), open: connection.open, useHere: () => show() }
 }
 
 /** Opens all databases that the app needs. Throws a `StorageError`. */
@@ -81,5 +95,5 @@ function connect(worker: Worker, onNews: (news: StorageNews) => void): Connectio
         waiting.set(message.id, { resolve: resolve as (value: unknown) => void, reject })
         worker.postMessage(message)
       })
-  return { open: ask('open'), read: ask('read'), write: ask('write') }
+  return { open: ask('open'), read: ask('read'), write: ask('write'), keep: ask('keep') }
 }

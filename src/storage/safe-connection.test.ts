@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { KeptText, Note } from '../../shared/records'
 import { type Connection, StorageError } from './connection'
 import { journal, type StoredEntry } from './journal'
-import { openMemoryDatabases } from './memory'
+import { connectToMemory } from './memory'
 import { connectSafely } from './safe-connection'
 import { Databases } from './store'
 
@@ -34,13 +34,8 @@ const note = (id: string, noteContent = id) => Note.create({ id, userId: 'me', n
 const contents = (notes: readonly Note[]) => notes.map(each => each.noteContent)
 
 async function openReal() {
-  const databases = await openMemoryDatabases()
-  const { learner, account } = databases
-  const connection: Connection = {
-    open: async () => {},
-    read: async (name, sql, args) => (name === 'learner' ? learner : account).read(sql, args),
-    write: async (name, changes) => (name === 'learner' ? learner : account).write([...changes]),
-  }
+  const connection = await connectToMemory()
+  const { learner } = new Databases(connection)
   return { connection, notes: learner.store(Note), kept: learner.store(KeptText) }
 }
 

@@ -1,5 +1,5 @@
 import { newUuid } from '../../shared/basics/uuid'
-import { type Change, type Connection, isFull, StorageError } from './connection'
+import { type Change, type Connection, isFull, lastEntries, StorageError } from './connection'
 import { type DatabaseName, databasePlans } from './databases'
 import { EarlyRows } from './early-rows'
 import { type JournalEntry, journal, type StoredEntry } from './journal'
@@ -12,6 +12,11 @@ const isOwn = (name: DatabaseName): name is OwnName => ownNames.includes(name as
 /** Larger changes come from synchronisations and imports, which are repeated if they are interrupted. */
 const mostValues = 5000
 
+export interface SafeConnection extends Connection {
+  /** Called when the databases were closed: a window that was ended meanwhile may have left something in the journal. */
+  recheck(): void
+}
+
 /**
  * A connection that loses nothing if the app is closed while the databases are loading or busy: changes
  * to the learner's data are also stored in the journal until the databases have them.
@@ -19,11 +24,11 @@ const mostValues = 5000
  * A new device has no data, so it answers requests before the databases are open, from what was
  * written so far.
  */
-export function connectSafely(later: Promise<Connection>, isNew: boolean): Connection {
+export function connectSafely(later: Promise<Connection>, isNew: boolean): SafeConnection {
   const rows = { learner: rowsOf('learner'), account: rowsOf('account') }
   let isEarly = isNew
   let added = 0
-  /** Whether a full device had no room for all that the journal holds. */
+  /** Whether the journal may hold what the databases lack. */
   let isBehind = false
   let catchingUp = Promise.resolve()
   const recalled = isNew ? recall() : Promise.resolve()
@@ -84,6 +89,10 @@ export function connectSafely(later: Promise<Connection>, isNew: boolean): Conne
         await (await opened).write(name, changes)
       }
     },
+    keep: async isKept => (await later).keep(isKept),
+    recheck() {
+      isBehind = true
+    },
   }
 }
 
@@ -95,9 +104,6 @@ const loadJournal = () =>
     return []
   })
 
-/** The last entries written to each database, the latest at the end. */
-const written = new Map<DatabaseName, readonly string[]>()
-
 async function writeSafely(connection: Connection, entry: JournalEntry) {
   const { name, changes } = entry
   const size = changes.reduce((sum, { values }) => sum + values.length, 0)
@@ -105,7 +111,7 @@ async function writeSafely(connection: Connection, entry: JournalEntry) {
   const noted = journal.add(entry)
   const unnote = () => noted.then(key => journal.remove(key)).catch(console.warn)
   try {
-    await connection.write(name, [...changes, marking(entry)])
+    await connection.write(name, changes, entry.id)
     void unnote()
   } catch (error) {
     await unnote()
@@ -124,14 +130,12 @@ async function moveJournal(connection: Connection) {
     if (!own.length) continue
     const last = `SELECT content FROM Kept WHERE id = '${lastEntries}'`
     const [known = ''] = (await connection.read(name, last, [])).values
-    const ids = String(known).split(' ')
-    written.set(name, ids)
     // Earlier versions of the app couldn't read the journal in Chromium before 127. So it may still have what was done
-    // in the first visit, long before the last entry that the database has.
-    const latest = timeOf(ids.at(-1)!)
-    const done = own.findLastIndex(({ id }) => ids.includes(id) || timeOf(id) < latest) + 1
-    for (const entry of own.slice(done)) {
-      await connection.write(name, [...entry.changes, marking(entry)]).catch(skipWrong)
+    // in the first visit, before all entries that the database knows.
+    const earliest = Math.min(...String(known).split(' ').map(timeOf))
+    for (const entry of own) {
+      if (timeOf(entry.id) < earliest) continue
+      await connection.write(name, entry.changes, entry.id).catch(skipWrong)
     }
   }
   await journal.remove(entries[0]!.key, entries.at(-1)!.key)
@@ -145,21 +149,3 @@ function skipWrong(error: unknown) {
 
 /** When an entry was made, which its id tells; `NaN` if there is none. */
 const timeOf = (id: string) => Number(id.split('-')[5])
-
-const lastEntries = 'last journal entry'
-
-/** The journal is never further behind than this. */
-const mostBehind = 50
-
-/**
- * Stores in the same transaction which entries were written, so that none is repeated if the app is
- * closed before the journal is up to date. It may still have earlier entries, and not yet the last ones.
- */
-function marking({ id, name }: JournalEntry): Change {
-  const ids = [...(written.get(name) ?? []), id].slice(-mostBehind)
-  written.set(name, ids)
-  return {
-    sql: 'INSERT OR REPLACE INTO Kept(id, content) VALUES(?, ?)',
-    values: [lastEntries, ids.join(' ')],
-  }
-}

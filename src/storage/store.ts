@@ -157,11 +157,22 @@ export class Databases {
   readonly vocabulary: Database
   readonly dictionary: Database
 
-  constructor(connection: Connection) {
+  constructor(private readonly connection: Connection) {
     this.learner = new Database(connection, 'learner')
     this.content = new Database(connection, 'content')
     this.account = new Database(connection, 'account')
     this.vocabulary = new Database(connection, 'vocabulary')
     this.dictionary = new Database(connection, 'dictionary')
+  }
+
+  /** Runs work that reads rows in order to change them, while no other window of the app changes any. */
+  async alone<T>(work: () => Promise<T>): Promise<T> {
+    const keep = (isKept: boolean) => this.connection.keep(isKept).catch(console.warn)
+    void keep(true)
+    try {
+      return await work()
+    } finally {
+      void keep(false)
+    }
   }
 }

@@ -2,23 +2,71 @@ import '../core/older-browsers'
 import sqlite3InitModule, { type SAHPoolUtil } from '@sqlite.org/sqlite-wasm'
 import type { DatabasePlan, PackedDatabase } from '../../shared/packed/databases'
 import { StorageError } from './connection'
-import { createEngine, fullErrors } from './engine'
+import { createEngine, type Engine, fullErrors } from './engine'
 import { openInMemory } from './memory'
 import type { WorkerMessage, WorkerReply } from './open'
 import { fetchPacked, findPacked } from './packed'
+import { Sharing } from './sharing'
 
 const say = (reply: WorkerReply) => postMessage(reply)
 const loading = loadSqlite()
-const pool = openPool()
-pool.catch(() => {}) // The error is handled where `pool` is awaited.
+loading.catch(() => {}) // The error is handled where `loading` is awaited.
+let pool: SAHPoolUtil | undefined
 
-const engine = createEngine(loading, async plan => {
-  const files = await pool
-  if (files) return new files.OpfsSAHPoolDb(await placeOf(plan, files))
-  return openInMemory(await loading, plan.packed && (await download(plan.file)))
+const sharing = new Sharing(
+  {
+    async open() {
+      if (pool) await pool.unpauseVfs()
+      else pool = await openPool()
+      await makePlaces(pool)
+    },
+    close() {
+      engine.closeAll()
+      pool!.pauseVfs()
+    },
+  },
+  news => {
+    say({ news })
+    if (news === 'here') lookForChanges().catch(console.warn)
+  },
+)
+
+/** Runs work while no other window has the files. */
+async function withFiles<T>(work: (files: SAHPoolUtil) => T | Promise<T>): Promise<T> {
+  await loading
+  return sharing.use(() => work(pool!))
+}
+
+async function lookForChanges() {
+  if (await engine.reopen()) say({ news: 'changed' })
+}
+
+/** Without private files, as in some private windows, everything is kept in memory. */
+const areThereFiles = hasFiles()
+void areThereFiles.then(areThere => {
+  if (areThere) setInterval(touchFolder, touchMs)
+  else say({ news: 'temporary' })
 })
 
-self.onmessage = async ({ data: { id, method, args } }: MessageEvent<WorkerMessage>) => {
+const databases = createEngine(loading, async plan => {
+  if (!(await areThereFiles)) {
+    return openInMemory(await loading, plan.packed && (await download(plan.file)))
+  }
+  if (plan.packed) await ensureInstalled(plan.file)
+  return withFiles(files => new files.OpfsSAHPoolDb(placeOf(plan, files)))
+})
+const engine: Engine = {
+  ...databases,
+  keep: async isKept => (isKept ? sharing.begin() : sharing.end()),
+}
+
+self.onmessage = async ({ data }: MessageEvent<WorkerMessage>) => {
+  if ('isVisible' in data) {
+    // The download of SQLite must not keep the files from other windows.
+    if ((await areThereFiles) && (await loading)) sharing.show(data.isVisible)
+    return
+  }
+  const { id, method, args } = data
   try {
     const run = engine[method] as (...args: readonly unknown[]) => Promise<unknown>
     say({ id, result: await run(...args) })
@@ -45,30 +93,23 @@ async function loadSqlite() {
 /** What the browsers say when a file can't be downloaded. */
 const isOffline = /fetch|network|load failed/i
 
-/**
- * Only one tab can open the files. The lock shows whether another tab is using them or is just closing.
- * Returns nothing if the browser has no private files, as in some private windows; then everything is
- * kept in memory.
- */
-async function openPool(): Promise<SAHPoolUtil | undefined> {
-  if (!(await hasFiles())) {
-    say({ news: 'temporary' })
-    return undefined
-  }
-  await holdLock()
-  setInterval(touchFolder, touchMs)
-  const files = await patiently(openFiles).catch(error => {
+const openPool = () =>
+  openFiles().catch(error => {
     if (!fullErrors.test(String(error))) throw error
     say({ news: 'full' })
-    return patiently(() => {
-      skipTest()
-      return openFiles()
-    })
+    skipTest()
+    return openFiles()
   })
-  await files.reserveMinimumCapacity(12)
+
+async function makePlaces(files: SAHPoolUtil) {
+  try {
+    await files.reserveMinimumCapacity(12)
+  } catch (error) {
+    files.pauseVfs()
+    throw error
+  }
   // Other editions at the same address keep their content here, too. A full device goes on with what it has.
   await files.reserveMinimumCapacity(files.getFileCount() + 6).catch(console.warn)
-  return files
 }
 
 const openFiles = async () =>
@@ -116,66 +157,30 @@ async function hasFiles() {
   }
 }
 
-function holdLock() {
-  return new Promise<void>((resolve, reject) => {
-    const waiting = new AbortController()
-    let isOurs = false
-    const hold = () => {
-      isOurs = true
-      resolve()
-      return new Promise(() => {})
-    }
-    const look = async () => {
-      const { held = [] } = await navigator.locks.query()
-      // A busy device may take this long although the lock is free, and this page may have got it just now.
-      if (isOurs) return
-      if (!held.some(({ name }) => name === 'databases')) return lookLater()
-      reject(new StorageError('in use', 'Another tab has the databases open'))
-      waiting.abort()
-    }
-    const lookLater = () => void setTimeout(() => look().catch(reject), 1500)
-    // If the browser has no locks, the files themselves tell whether they are in use.
-    navigator.locks.request('databases', { signal: waiting.signal }, hold).catch(() => resolve())
-    lookLater()
-  })
-}
-
-/**
- * After a page is closed, its files may stay locked longer than the lock itself, on a busy device for seconds. The page
- * says when it takes too long.
- */
-async function patiently<T>(run: () => Promise<T>): Promise<T> {
-  for (;;) {
-    try {
-      return await run()
-    } catch (error) {
-      if (!isLocked(error)) throw error
-      await new Promise(resolve => setTimeout(resolve, 100))
-    }
-  }
-}
-
-const isLocked = (error: unknown) =>
-  error instanceof DOMException && error.name === 'NoModificationAllowedError'
-
-/**
- * The path of the database. Existing content is used at once, and replaced in the background when
- * there is a newer version.
- */
-async function placeOf({ file, packed }: DatabasePlan, files: SAHPoolUtil): Promise<string> {
-  if (!packed) return `/${file}`
-  const installed = installedOf(file, files)
-  if (installed) {
-    renew(file, files).catch(console.warn)
-    return installed
+/** Downloads packed content on first use. Existing content is used at once, and renewed in the background. */
+async function ensureInstalled(file: string) {
+  if (await withFiles(files => installedOf(file, files))) {
+    renew(file).catch(console.warn)
+    return
   }
   say({ news: 'missing' })
   try {
     const latest = await findPacked(file, true)
-    return latest ? await install(latest, files) : `/${file}`
+    if (latest) await install(latest)
   } catch (error) {
     throw new StorageError('content', String(error))
   }
+}
+
+/** Where the packed content was when it was last opened. */
+const places = new Map<string, string>()
+
+function placeOf({ file, packed }: DatabasePlan, files: SAHPoolUtil): string {
+  const place = (packed && installedOf(file, files)) || `/${file}`
+  // Another window may have renewed it.
+  if ((places.get(file) ?? place) !== place) say({ news: 'renewed' })
+  places.set(file, place)
+  return place
 }
 
 async function download(file: string): Promise<Uint8Array | undefined> {
@@ -194,18 +199,21 @@ const outdated = new Set<string>()
 const installedOf = (file: string, files: SAHPoolUtil) =>
   files.getFileNames().find(path => path.endsWith(`/${file}`) && !outdated.has(path))
 
+const placeFor = ({ file, version }: PackedDatabase) => `/${version}/${file}`
+
 /**
  * Installs each version under its own path, so that an interrupted installation doesn't damage the old
- * one.
+ * one. Another window may do the same.
  */
-async function install(packed: PackedDatabase, files: SAHPoolUtil): Promise<string> {
-  const path = `/${packed.version}/${packed.file}`
-  await checkRoom(packed, files)
+async function install(packed: PackedDatabase) {
+  const path = placeFor(packed)
+  const isThere = (files: SAHPoolUtil) => files.getFileNames().includes(path)
+  if (await withFiles(isThere)) return
+  await withFiles(files => checkRoom(packed, files))
   const bytes = await fetchPacked(packed)
   // With the complete file, since the pool could otherwise assign the same slot to another file in
   // between.
-  await files.importDb(path, bytes)
-  return path
+  await withFiles(async files => isThere(files) || (await files.importDb(path, bytes)))
 }
 
 /** Throws if the device is full. Otherwise each try would download the whole file for nothing. */
@@ -218,19 +226,23 @@ async function checkRoom({ file, size }: PackedDatabase, files: SAHPoolUtil) {
 }
 
 /** Replaces the content if there is a newer version, and then notifies the page. */
-async function renew(file: string, files: SAHPoolUtil) {
+async function renew(file: string) {
   const latest = await findPacked(file, false)
   if (!latest) return
-  const path = `/${latest.version}/${file}`
-  const isThere = files.getFileNames().includes(path)
-  const old = files.getFileNames().filter(other => other !== path && other.endsWith(`/${file}`))
-  if (!old.length) return
-  if (!isThere) await install(latest, files)
-  for (const other of old) outdated.add(other)
-  await engine.close(file)
-  for (const other of old) {
-    files.unlink(other)
-    files.unlink(`${other}-journal`)
-  }
+  const path = placeFor(latest)
+  const oldIn = (files: SAHPoolUtil) =>
+    files.getFileNames().filter(other => other !== path && other.endsWith(`/${file}`))
+  if (!(await withFiles(oldIn)).length) return
+  await install(latest)
+  await withFiles(async files => {
+    const old = oldIn(files)
+    for (const other of old) outdated.add(other)
+    await engine.close(file)
+    for (const other of old) {
+      files.unlink(other)
+      files.unlink(`${other}-journal`)
+    }
+    places.set(file, path)
+  })
   say({ news: 'renewed' })
 }

@@ -32,6 +32,7 @@ import {
   hasLeft,
   keepingSession,
   leaveSession,
+  readAgain,
   sessionId,
 } from './device-session'
 import { type MarkField, refuse } from './failure'
@@ -43,10 +44,7 @@ import { refreshSocialFriends } from './social-friends'
 /** Continues as the learner who used the app last, or as a guest. Needs no network. */
 export async function restoreUser(): Promise<void> {
   // If the account can't be read, the app still works for a guest.
-  const stored = databases()
-    .account.store(UserInfo)
-    .load('true LIMIT 1')
-    .catch((): UserInfo[] => [])
+  const stored = storedUser().catch(() => undefined)
   connect({
     session: await sessionId(),
     isOnline: () => network.isOnline,
@@ -59,15 +57,39 @@ export async function restoreUser(): Promise<void> {
   on('OnlineAgainEvent', endLate, forever)
   on('OnlineAgainEvent', () => void bringUpToDate(), forever)
   on('PushTokenEvent', () => void tellDevice(), forever)
-  const [user] = await stored
-  if (user) {
-    await recallMemberships(user).catch(console.warn)
-    beginSession(UserInfo.copy(user, { loggedIn: !isGuest(user) }))
-    if (await hasLeft()) await endHere()
-  }
+  const user = await stored
+  if (user) await goOnAs(user)
   await greet()
   if (isLoggedIn()) sayHello()
   void meetService()
+}
+
+/** The account that is logged in on this device. A guest has one, too, after choosing a name. */
+const storedUser = async () => (await databases().account.store(UserInfo).load('true LIMIT 1'))[0]
+
+async function goOnAs(user: UserInfo) {
+  await recallMemberships(user).catch(console.warn)
+  beginSession(UserInfo.copy(user, { loggedIn: !isGuest(user) }))
+  if (await hasLeft()) await endHere()
+}
+
+/** Goes on with what another window of the app has changed. Somebody may have logged in or out there. */
+export async function meetOtherWindow(): Promise<void> {
+  readAgain()
+  const [user, device, guest] = [await storedUser(), await sessionId(), await guestId()]
+  if (device === connection.session && (user?.id ?? guest) === userId()) {
+    const { account = '', name = '' } = user ?? {}
+    Object.assign(currentUser(), { account, name })
+    const data = learner()
+    await Promise.all([data.settings.apply(), data.profiles.apply()])
+    data.remind()
+  } else {
+    connect({ session: device })
+    if (user) await goOnAs(user)
+    else beginAsGuest(guest)
+    await greet()
+  }
+  fire('LearnerDataChangedEvent')
 }
 
 /** Tells the service about log-outs that happened offline, even if a guest is using the app now. */

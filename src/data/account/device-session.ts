@@ -19,6 +19,12 @@ function kept(id: string, make: () => Promise<string>) {
   return text
 }
 
+/** Another window of the app may have stored others. */
+export function readAgain() {
+  rows = undefined
+  texts.clear()
+}
+
 async function load(id: string, make: () => Promise<string>) {
   const store = databases().account.store(KeptText)
   rows ??= store.load().catch(() => undefined)

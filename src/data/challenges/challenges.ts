@@ -31,6 +31,7 @@ import type { CardIds } from '../../core/places'
 import { displayName, isLoggedIn, perSession, session, userId } from '../../core/session'
 import { ui } from '../../core/ui'
 import { network } from '../../device/network'
+import { gamesElsewhere } from '../../device/windows'
 import { ask, CallFailure, call } from '../../remote'
 import { chosenPackage, packagesOf } from '../content/packages'
 import { loadCardLists, loadRootTopics, loadTopics } from '../content/topics'
@@ -237,13 +238,16 @@ export const dropRun = (run: ChallengeRun) => kept().remove('id = ?', [keyOf(run
 const dropUnchanged = (run: ChallengeRun) =>
   kept().remove('id = ? AND content = ?', [keyOf(run), rowOf(run).content])
 
-/** The learner's running challenges, and those whose results haven't reached the service yet. */
+/**
+ * The learner's running challenges, and those whose results haven't reached the service yet. Without those that another
+ * window shows.
+ */
 export async function keptRuns(): Promise<ChallengeRun[]> {
-  const rows = await kept().load("id LIKE 'challenge %'")
+  const [rows, open] = await Promise.all([kept().load("id LIKE 'challenge %'"), gamesElsewhere()])
   return rows
     .map(({ content }) => parseJson(content) as ChallengeRun | undefined)
     .filter(run => run !== undefined)
-    .filter(run => run.userId === userId() && run.appId === ownAppId())
+    .filter(run => run.userId === userId() && run.appId === ownAppId() && !open.has(run.id))
 }
 
 /** Stores the result of a challenge and the points gained by it until the service has them. */

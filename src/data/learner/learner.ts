@@ -234,7 +234,7 @@ export class LearnerData {
 }
 
 /** Shared by all editions, since they have some tables in common. */
-const turns = perSession(() => new Turns())
+const turns = perSession(() => new Turns(work => databases().alone(work)))
 
 /** The data of the current learner in the current edition. Courses use the data of their edition. */
 export const learner = perEdition(() => {

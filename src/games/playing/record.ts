@@ -6,6 +6,7 @@ import type { GameOptions } from '../../core/places'
 import { session, userId } from '../../core/session'
 import { ui, withLoading } from '../../core/ui'
 import { practice, type Recorded } from '../../data/study/practice'
+import { announceGame, gamesElsewhere } from '../../device/windows'
 
 /** Creates the log of a game from its place and the answers so far. */
 export const logOf = (
@@ -61,6 +62,7 @@ let isPlanned = false
 /** Saves the game as soon as possible, with repeated attempts while the app is open. */
 export function recordLater(log: GameLog) {
   unsaved.set(log.id, log)
+  announceGame(log.id)
   plan()
 }
 
@@ -99,7 +101,8 @@ export function recordLostGame() {
 
 async function recordKept() {
   // `unsaved` has the complete logs, while the stored ones may lack the last answers.
-  const lost = (await practice.keptLogs()).filter(({ id }) => !unsaved.has(id))
+  const [logs, open] = await Promise.all([practice.keptLogs(), gamesElsewhere()])
+  const lost = logs.filter(({ id }) => !unsaved.has(id) && !open.has(id))
   for (const log of lost) await practice.record(log)
   if (lost.length) fire('LearnerDataChangedEvent')
 }

@@ -6,6 +6,7 @@ import type { GameOptions } from '../../core/places'
 import { onSession, session } from '../../core/session'
 import { ui } from '../../core/ui'
 import { practice, type Recorded } from '../../data/study/practice'
+import { announceGame } from '../../device/windows'
 import { shortestLookMs } from '../parts/look-time'
 import { logOf, recordNow } from './record'
 import {
@@ -80,6 +81,7 @@ export class RunningGame {
     this.keptCount = 0
     this.ending = undefined
     this.round = questions?.length ? beginRound(questions, isOnce) : undefined
+    announceGame(this.id, this.signal)
     return this.isOpen
   }
 

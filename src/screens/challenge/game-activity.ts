@@ -17,6 +17,7 @@ import { goTo } from '../../core/places'
 import { attempt, ui } from '../../core/ui'
 import { dropRun, keepRun, recordRun } from '../../data/challenges/challenges'
 import { keepAwake } from '../../device/screen'
+import { announceGame } from '../../device/windows'
 import { Activity } from '../../frame/activity'
 import { loadViews } from '../../games/kinds/views'
 import { dialogStack } from '../../widgets/dialogs/dialog-stack'
@@ -46,6 +47,7 @@ export class ChallengeGameActivity extends Activity<'challengeGame'> {
   protected override bindEvents() {
     super.bindEvents()
     keepAwake(this.signal)
+    announceGame(this.run.id, this.signal)
     this.when('respond', response => this.respond(response))
     this.signal.addEventListener('abort', () => clearInterval(this.timer))
   }
