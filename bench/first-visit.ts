@@ -6,7 +6,7 @@ const runs = 5
 
 /** A slow 4G connection, and the CPU of a simple phone. */
 const line = { offline: false, latency: 150, downloadThroughput: 200_000, uploadThroughput: 94_000 }
-const slowdown = 4
+export const slowdown = 4
 
 /** The time from an empty browser to the first question, compared with a plain download of the same size. */
 export async function firstVisit(browser: Browser, address: string): Promise<Row[]> {
