@@ -1,11 +1,19 @@
+import { withTimesFrom } from '../../shared/learning/review'
 import { CardProgress } from '../../shared/records'
 import type { Id } from '../../shared/records/fields'
-import { keyOf, type RecordType, recordTypeOf } from '../../shared/records/record'
+import {
+  keyOf,
+  type RecordType,
+  recordTypeOf,
+  unsentFields,
+  withUnsent,
+} from '../../shared/records/record'
 import { keyColumn } from '../../shared/records/row'
 import { partLength } from '../../shared/wire/wire'
 import { Refused } from '../basics/refused'
 import type { Caller } from '../callers/caller'
 import type { RecordTable } from '../store/record-table'
+import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import type { Tables } from '../store/tables'
 import type { Live } from './live'
@@ -26,10 +34,13 @@ export class LearnerRows {
   ) {
     const { boxes, cardProgress, dailies, notes, profiles, scoreHistories, scores } = tables
     const { settings, topicHistories, topicProgress } = tables
-    const plain = [cardProgress, dailies, notes, profiles, scoreHistories, scores, settings]
+    const plain = [dailies, notes, profiles, scoreHistories, scores, settings]
     for (const table of [...plain, boxes, topicHistories, topicProgress] as RecordTable<object>[]) {
       this.offer(table.type, (caller, records) => this.write(caller, table, records))
     }
+    this.offer(CardProgress, (caller, records) =>
+      this.write(caller, cardProgress, records, mark => this.withTimes(caller, records, mark)),
+    )
   }
 
   /** Tells how records of a kind are saved. */
@@ -71,8 +82,13 @@ export class LearnerRows {
     return records
   }
 
-  /** Saves the caller's records of one kind. */
-  async write<T extends object>(caller: Caller, table: RecordTable<T>, records: readonly T[]) {
+  /** Saves the caller's records of one kind, `completed` once nobody else can change them any more. */
+  async write<T extends object>(
+    caller: Caller,
+    table: RecordTable<T>,
+    records: readonly T[],
+    completed = async (_mark: number) => records,
+  ) {
     const mark = await this.store.nextMark(caller.signedIn().id)
     const { name, type } = table
     const newer = `SELECT 1 FROM ${name} WHERE userId = ? AND ${keyColumn(type)} = ? AND mark > ?`
@@ -92,9 +108,30 @@ export class LearnerRows {
     // A change of the newest version is newer, whatever the device's clock says. The time of a card's last answer has to
     // stay, and is always later than the one before.
     const isNewest = caller.knownMark !== undefined && table.type !== CardProgress
-    const latest = records.map(record => ({ ...record, lastUpdate: undefined }))
-    await table.save(isNewest ? latest : records, mark)
+    const complete = await completed(mark)
+    const latest = complete.map(record => ({ ...record, lastUpdate: undefined }))
+    await table.save(isNewest ? latest : complete, mark)
     if (records.length) this.tellOtherDevices(caller, table, mark)
+  }
+
+  /**
+   * Earlier versions of the app store no times of answers. Each device would take their latest change for the time, and
+   * so the same answer for another one after the next change.
+   */
+  private async withTimes(caller: Caller, records: readonly CardProgress[], mark: number) {
+    const unsent = unsentFields(records[0] ?? {})
+    if (!unsent.includes('answerTimes')) return records
+    const others = unsent.filter(name => name !== 'answerTimes')
+    const [isOne, ids] = among(
+      'id',
+      records.map(({ id }) => id),
+    )
+    const isKnown = `userId = ? AND ${isOne}`
+    const known = await this.tables.cardProgress.select(isKnown, caller.signedIn().id, ids)
+    const before = new Map(known.map(progress => [progress.id, progress]))
+    return records.map(progress =>
+      withUnsent({ ...withTimesFrom(before.get(progress.id), progress, mark) }, others),
+    )
   }
 
   /**

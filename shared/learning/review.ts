@@ -62,6 +62,26 @@ function timesIn({ answerTimes, history, lastUpdate = 0 }: CardProgress): number
   return history.map((_, at) => answerTimes[at] ?? (isKnown ? lastUpdate - (last - at) : 0))
 }
 
+/**
+ * The progress from an app that stores no times, with those that are known from `before`. What was added since came
+ * with this change, not later than `now`.
+ */
+export function withTimesFrom(
+  before: CardProgress | undefined,
+  progress: CardProgress,
+  now: number,
+) {
+  if (!before) return progress
+  const { history, lastUpdate = 0 } = progress
+  const other = history.findIndex((result, at) => result !== before.history[at])
+  const same = other < 0 ? history.length : other
+  const time = lastUpdate > 0 ? Math.min(lastUpdate, now) : now
+  const times = history.map((_, at) =>
+    at < same ? (before.answerTimes[at] ?? 0) : time - (history.length - 1 - at),
+  )
+  return CardProgress.copy(progress, { answerTimes: times.some(Boolean) ? times : [] })
+}
+
 /** The results with a time, and those from before there were any. */
 function answersIn(progress: CardProgress) {
   const times = timesIn(progress)
