@@ -1,4 +1,4 @@
-import { expect, type Page } from '@playwright/test'
+import { expect, type Page, type Route } from '@playwright/test'
 import { openMenu, signUp } from './accounts'
 import {
   answerRight,
@@ -219,21 +219,28 @@ test('a device without a voice plays recordings, offline too once they are downl
   await expect(page.getByText(/^A\. /)).toHaveCount(0)
 })
 
-test('one moment without a network turns only one question into reading', async ({ page }) => {
-  await page.addInitScript(noteSounds)
-  await open(page)
-  await choose(page, 'Listening')
-  const needed = /\/media\/speech\/|\/tavrin\/alive/
-  await page.route(needed, route => route.abort())
-  await openTest(page, 'Photographs 1')
-  await expect(page.getByText(/You hear it as soon as there is a network/)).toBeVisible()
-  const sentences = button(page, /^[A-D] \w+/)
-  await expect(sentences).toHaveCount(4)
-  await page.unroute(needed)
-  await button(page, 'Question 2').tap()
-  await expect.poll(() => heard(page)).toHaveLength(1)
-  await expect(sentences).toHaveCount(0)
-})
+const faults: Readonly<Record<string, (route: Route) => unknown>> = {
+  'without a network': route => route.abort(),
+  'on a line that brings nothing': () => {},
+}
+
+for (const [moment, lose] of Object.entries(faults)) {
+  test(`one moment ${moment} turns only one question into reading`, async ({ page }) => {
+    await page.addInitScript(noteSounds)
+    await open(page)
+    await choose(page, 'Listening')
+    const needed = /\/media\/speech\/|\/tavrin\/alive/
+    await page.route(needed, lose)
+    await openTest(page, 'Photographs 1')
+    await expect(page.getByText(/You hear it as soon as there is a network/)).toBeVisible()
+    const sentences = button(page, /^[A-D] \w+/)
+    await expect(sentences).toHaveCount(4)
+    await page.unroute(needed)
+    await button(page, 'Question 2').tap()
+    await expect.poll(() => heard(page)).toHaveLength(1)
+    await expect(sentences).toHaveCount(0)
+  })
+}
 
 test('words of the exam and of every day are learnt, and advice is at hand', async ({ page }) => {
   await choose(page, 'Reading')
