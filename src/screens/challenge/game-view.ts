@@ -5,7 +5,7 @@ import type { ChallengeAnswer } from '../../../shared/learning/challenges'
 import type { Question } from '../../../shared/questions/kinds/kinds'
 import { text } from '../../../shared/texts'
 import { settings } from '../../core/settings'
-import { View } from '../../frame/view'
+import { cardScreen, View } from '../../frame/view'
 import { askedQuestion, fitQuestion, questionScreen } from '../../games/kinds/question-view'
 import { useCardLook } from '../../games/parts/card-look'
 import type { QuestionElement } from '../../games/parts/question-element'
@@ -124,6 +124,7 @@ export class ChallengeGameView extends View {
 
   static override styles = [
     View.styles,
+    cardScreen,
     questionScreen,
     board,
     css`
