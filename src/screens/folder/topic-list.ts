@@ -13,8 +13,8 @@ import '../../widgets/layout/message'
 import type { Failed } from '../../widgets/layout/message'
 import { tell } from '../../widgets/tell'
 import '../../widgets/topics/topic-item'
+import type { Next } from '../../games/asking/next-topic'
 import type { TopicItem } from '../../widgets/topics/topic-item'
-import type { Next } from '../home/next-topic'
 
 /** The content of a folder, for a list. */
 export interface Shelf {

@@ -18,6 +18,14 @@ import { preferences, storedNumber } from '../../device/preferences'
 import { sounds } from '../../device/sounds'
 import { shareApp } from '../../device/store'
 import { isTutorialNew } from '../../frame/tutorial-hint'
+import {
+  type Found,
+  findTopics,
+  gameOf,
+  type Next,
+  nextTopic,
+  pathOf,
+} from '../../games/asking/next-topic'
 import { loadToday, planDay, review } from '../../games/asking/today'
 import { fill } from '../../widgets/tell'
 import type { Shelf } from '../folder/topic-list'
@@ -25,7 +33,6 @@ import { TopicListActivity } from '../folder/topic-list-activity'
 import type { HomeExtras } from './home-extras'
 import { HomeView, hasExtras } from './home-view'
 import { lastHome } from './last-home'
-import { type Found, findTopics, gameOf, type Next, nextTopic, pathOf } from './next-topic'
 
 /** The shelves of the last visit, which are shown until the new data has loaded. */
 const lastShelves = perEdition((): { shelves: readonly Shelf[]; selected: number } => ({

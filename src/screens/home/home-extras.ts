@@ -20,13 +20,13 @@ import { vocabularyRoot } from '../../data/content/vocabulary'
 import { learner } from '../../data/learner/learner'
 import { examScore } from '../../data/study/exam'
 import { storedNumber } from '../../device/preferences'
+import { examParts, type Next, nextInTurn } from '../../games/asking/next-topic'
 import type { Today } from '../../games/asking/today'
 import { LanguagePicker } from '../../widgets/dialogs/language-picker'
 import { startJob } from '../../widgets/dialogs/loading'
 import { chooseOption } from '../../widgets/dialogs/option-sheet'
 import { type ExtrasLook, extrasOf } from './home-parts'
 import type { HomeView } from './home-view'
-import { examParts, type Next, nextInTurn } from './next-topic'
 
 /** The home screen, as far as the extras need it. */
 interface Home {

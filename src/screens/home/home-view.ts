@@ -21,9 +21,9 @@ import '../folder/topic-list'
 import type { Shelf, TopicList } from '../folder/topic-list'
 import { needsAccount } from '../people/needs-account'
 import './next-step'
+import type { Next } from '../../games/asking/next-topic'
 import type { ExtrasLook } from './home-parts'
 import type { NextStep } from './next-step'
-import type { Next } from './next-topic'
 
 const icons: Record<number, IconName> = {
   [TopicType.tests]: 'test',

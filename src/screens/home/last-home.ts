@@ -2,10 +2,10 @@ import { Day } from '../../../shared/basics/day'
 import type { Topic } from '../../../shared/records'
 import { withLoading } from '../../core/ui'
 import { preferences } from '../../device/preferences'
+import type { Next } from '../../games/asking/next-topic'
 import { fill, when } from '../../widgets/tell'
 import type { ExtrasLook } from './home-parts'
 import { HomeView, hasExtras } from './home-view'
-import type { Next } from './next-topic'
 
 type Look = Pick<
   HomeView,

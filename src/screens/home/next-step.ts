@@ -10,8 +10,8 @@ import '../../widgets/signs/progress-bar'
 import { fitWords, longestWord } from '../../widgets/layout/fit-words'
 import { tell } from '../../widgets/tell'
 import '../../widgets/topics/topic-picture'
+import { bigStep, type Next, pathOf } from '../../games/asking/next-topic'
 import { useTone } from '../../widgets/topics/topic-picture'
-import { bigStep, type Next, pathOf } from './next-topic'
 
 const play = html`<span class="play"><app-icon name="play" filled></app-icon></span>`
 

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { standingIn } from '../../../shared/learning/topics'
 import { Topic, TopicProgress } from '../../../shared/records'
 import * as cardSource from '../../data/content/cards'
-import { card } from '../../games/testing/fixtures'
+import { card } from '../testing/fixtures'
 import { findTopics, nextTopic, pathOf } from './next-topic'
 
 let ids = 0

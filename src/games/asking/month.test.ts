@@ -22,20 +22,14 @@ import { useEdition } from '../../data/testing/edition'
 import { network } from '../../device/network'
 import { notifications } from '../../device/notifications'
 import { preferences } from '../../device/preferences'
-import { isTest, prepareGame } from '../../games/asking/prepare'
-import { loadToday, reviewOf, type Today } from '../../games/asking/today'
-import { logOf } from '../../games/playing/record'
-import {
-  answerQuestion,
-  beginRound,
-  nextQuestion,
-  type Round,
-  totalPoints,
-} from '../../games/playing/round'
-import { seeded } from '../../games/testing/fixtures'
 import { connect, connection } from '../../remote/connection'
 import { openMemoryDatabases } from '../../storage/memory'
+import { logOf } from '../playing/record'
+import { answerQuestion, beginRound, nextQuestion, type Round, totalPoints } from '../playing/round'
+import { seeded } from '../testing/fixtures'
 import { bigStep, examParts, findTopics, gameOf, nextInTurn, nextTopic } from './next-topic'
+import { isTest, prepareGame } from './prepare'
+import { loadToday, reviewOf, type Today } from './today'
 
 const zone = process.env.TZ
 const home: Place = { name: 'home' }

@@ -12,9 +12,9 @@ import type { Id } from '../../../shared/records/fields'
 import type { GameOptions } from '../../core/places'
 import { settings } from '../../core/settings'
 import { loadCardsOf, loadNewCardIds } from '../../data/content/cards'
-import { playableNow } from '../../games/asking/playable'
-import { questionsOf } from '../../games/asking/prepare'
-import { reviewsToTakeAlong, type Today } from '../../games/asking/today'
+import { playableNow } from './playable'
+import { questionsOf } from './prepare'
+import { reviewsToTakeAlong, type Today } from './today'
 
 export interface Found {
   topic: Topic
