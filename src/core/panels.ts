@@ -25,8 +25,8 @@ export interface Panels {
   chat(person: Profile): void
   sharedQuestion(cardIds: CardIds, gameType: number): void
   /** Shows the result or current state of a challenge between two players. */
-  challengeResult(coupleId: string, place: Place): void
-  notices(place: Place): void
+  challengeResult(coupleId: string): void
+  notices(): void
   feedback(): void
   /** Opens the form to report a problem with a question. */
   report(cardId: Id): void

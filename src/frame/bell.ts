@@ -2,7 +2,6 @@ import { css, html, LitElement } from 'lit'
 import { customElement } from 'lit/decorators.js'
 import { text } from '../../shared/texts'
 import { panels } from '../core/panels'
-import { currentPlace } from '../core/places'
 import { onUnreadCount, setUnreadCount, unreadCount } from '../core/unread'
 import { whileConnected } from '../widgets/while-connected'
 import '../widgets/controls/icon-button'
@@ -25,8 +24,7 @@ export class Bell extends LitElement {
   }
 
   private open() {
-    const place = currentPlace()
-    if (place) panels.notices(place)
+    panels.notices()
     setUnreadCount(0)
   }
 

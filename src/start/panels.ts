@@ -75,9 +75,9 @@ export function installPanels() {
       if (part) void fill(new part.PersonPanel(), { person }).show()
     },
 
-    async notices(place) {
+    async notices() {
       const part = await fetched(() => import('../screens/notices/notices-panel'))
-      if (part) void fill(new part.NoticesPanel(), { place }).show()
+      if (part) void new part.NoticesPanel().show()
     },
 
     feedback: async () =>

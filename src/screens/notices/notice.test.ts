@@ -6,20 +6,13 @@ import { appId } from '../../core/edition'
 import { panels } from '../../core/panels'
 import { readNotice } from './notice'
 
-const place = { name: 'home' } as const
 const read = (values: Partial<MessageInfo>, content: object) =>
   readNotice(
     MessageInfo.create({ ...values, content: JSON.stringify({ message: 'm', ...content }) }),
-    place,
   )
 
 it.each([
-  [
-    'challengeResult',
-    { objectId: '' },
-    { type: 'ChallengeGame', gameId: '7_a_b' },
-    ['7_a_b', place],
-  ],
+  ['challengeResult', { objectId: '' }, { type: 'ChallengeGame', gameId: '7_a_b' }, ['7_a_b']],
   ['discussion', { objectId: '8', kind: 3 }, { type: 'discussion' }, ['8', 2]],
   ['discussion', { kind: 2 }, { type: '2', COMMENT_CARD_ID: 8, COMMENT_ID: 9 }, ['8', 2, '9']],
   [
@@ -47,6 +40,6 @@ it('speaks the language of the app, whatever the service has sent', async () => 
 
 it('leaves out what it can not read, and leads nowhere from mere news', () => {
   expect(read({ kind: 2 }, { type: 2 })).toBeUndefined()
-  expect(readNotice(MessageInfo.create({ content: 'null' }), place)).toBeUndefined()
+  expect(readNotice(MessageInfo.create({ content: 'null' }))).toBeUndefined()
   expect(read({ kind: 2 }, { type: 'None' })?.open).toBeUndefined()
 })

@@ -4,7 +4,6 @@ import { parseJson } from '../../../shared/records/json'
 import { text } from '../../../shared/texts'
 import { ownAppId } from '../../core/edition'
 import { panels } from '../../core/panels'
-import type { Place } from '../../core/places'
 import { noticeText } from '../../data/people/notices'
 import { updateApp } from '../../device/store'
 import { showPerson } from '../people/show-person'
@@ -17,25 +16,24 @@ export interface ShownNotice {
 }
 
 /** Returns nothing if the notice can't be read. */
-export function readNotice(notice: MessageInfo, place: Place): ShownNotice | undefined {
+export function readNotice(notice: MessageInfo): ShownNotice | undefined {
   if (notice.noticeClass === versionNotice) {
     return { text: text('newVersionAvailable'), open: updateApp }
   }
   const content = parseJson(notice.content ?? '') as Record<string, unknown> | null | undefined
   const said = noticeText(notice)
   if (typeof content?.type !== 'string' || said === undefined) return undefined
-  return { text: said, open: wayTo(notice, content, place) }
+  return { text: said, open: wayTo(notice, content) }
 }
 
 function wayTo(
   { kind, objectId }: MessageInfo,
   content: Readonly<Record<string, unknown>>,
-  place: Place,
 ): ShownNotice['open'] {
   const id = (key: string) => String(content[key] ?? '')
   const target = String(content.type)
   if (target.toLowerCase() === 'challengegame') {
-    return () => panels.challengeResult(objectId || id('gameId'), place)
+    return () => panels.challengeResult(objectId || id('gameId'))
   }
   if (target === 'discussion') return () => panels.discussion(objectId, TalkType.card)
   if (target.toLowerCase() === 'none') return undefined

@@ -1,10 +1,9 @@
 import { html, nothing } from 'lit'
-import { customElement, property, state } from 'lit/decorators.js'
+import { customElement, state } from 'lit/decorators.js'
 import type { MessageInfo } from '../../../shared/records'
 import { MessageStatus } from '../../../shared/records/codes'
 import { text } from '../../../shared/texts'
 import { on } from '../../core/events'
-import type { Place } from '../../core/places'
 import { isLoggedIn } from '../../core/session'
 import { attempt } from '../../core/ui'
 import { markNotices, notices, seeOlderNotices } from '../../data/people/notices'
@@ -22,8 +21,6 @@ import { readNotice, type ShownNotice } from './notice'
 /** What others did that concerns the learner. A tap opens what the notice is about. */
 @customElement('app-notices')
 export class NoticesPanel extends Dialog {
-  /** The screen below the panel. Back leads there from screens that a notice opens. */
-  @property({ attribute: false }) place: Place = { name: 'home' }
   @state() private notices = notices()
 
   override heading = text('notifications')
@@ -69,7 +66,7 @@ export class NoticesPanel extends Dialog {
   }
 
   private readonly row = (notice: MessageInfo) => {
-    const shown = readNotice(notice, this.place)
+    const shown = readNotice(notice)
     if (!shown) return nothing
     const { id, senderId = '', sendTime, status } = notice
     const isOpened = status === MessageStatus.opened
