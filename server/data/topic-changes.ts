@@ -14,7 +14,7 @@ import { copySet, deleteCopy } from './copy-set'
 import type { LearnerRows } from './learner-rows'
 import { isParent, pathUp } from './parents'
 
-/** The author's devices give up saving a published topic, so that it doesn't keep back what waits beside it. */
+/** Only after this refusal do earlier versions of the app send what waits beside the change of a published topic. */
 const savingPublished = 'impossible'
 
 /**

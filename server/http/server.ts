@@ -200,7 +200,8 @@ function answerCalls(server: FastifyInstance, service: Service) {
       reply.headers(forAnyOrigin).type('application/json')
       if (error instanceof Refused) return reply.send(writeException(error.code, error.message))
       const { status, text } = failureOf(error)
-      // A status of 200 tells the app not to send the same thing again.
+      // The app goes on without what the service has refused. Another status would count as a missing answer, and the
+      // same request would come again.
       if (status < 500) return reply.send(writeException(refusals.impossible, 'No request'))
       if (!reply.raw.closed && codeOf(error) !== 'ERR_STREAM_PREMATURE_CLOSE') log(error)
       return reply.code(status).send(text)

@@ -39,7 +39,7 @@ export function checkSize({ account, hasEnded }: Caller, bytes: number) {
 /** Reads a request, and refuses it if the caller may not send as much. */
 export function parse(text: string, { account, hasEnded }: Caller): ParsedRequest {
   if (text.length > (account ? maxLengthForLearners : maxLengthForGuests)) {
-    // After "impossible" the device would delete the data; it has to keep them until the next sign-in.
+    // After a refusal for its length, the device would send the changes one by one. They all wait for the next sign-in.
     throw hasEnded ? needsAccount() : tooLong()
   }
   const request = readRequest(text)

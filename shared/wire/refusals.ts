@@ -1,4 +1,7 @@
-/** Why the service refused a request: the `code` of its `ServerException`. */
+/**
+ * Why the service refused a request: the `code` of its `ServerException`. A refused change goes on waiting on its device.
+ * `ofAll` in `src/data/sync/exchange.ts` lists after which refusals all others wait, too.
+ */
 export const refusals = {
   /** The request is invalid and will never be accepted. */
   impossible: 400,

@@ -39,7 +39,7 @@ export interface ChoiceQuestion extends QuestionData {
 export const choice: Kind<ChoiceQuestion, readonly number[]> = {
   label: 'gameChoice',
   gameType: GameType.choice,
-  mix: { levels: [1, 2, 3, 4], atAnyLevel: true },
+  mix: { icon: 'list', levels: [1, 2, 3, 4], atAnyLevel: true },
   inTime: [2, 4],
   inChallenge: {
     // The text lists all chosen answers, if the question has several right ones.

@@ -64,6 +64,8 @@ export interface ChallengeFormat<Q extends QuestionData, R> {
 export type SentResponse = Pick<ChallengeAnswer, 'index' | 'text'>
 
 export interface Mix {
+  /** A name from the widgets' `icons.ts`. The settings show it where learners choose among these kinds. */
+  readonly icon: 'list' | 'matching' | 'right' | 'spelling'
   /**
    * The levels of mastery for which the kind is used, from 1 (new) to 4. Cards at a higher level are
    * asked with any kind.

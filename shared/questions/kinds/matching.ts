@@ -36,7 +36,7 @@ const fewestCards = 5
 export const matching: Kind<MatchingQuestion, readonly number[]> = {
   label: 'gameMatching',
   gameType: GameType.matching,
-  mix: { levels: [1, 2, 3, 4] },
+  mix: { icon: 'matching', levels: [1, 2, 3, 4] },
   inTime: [3, 5],
   goesOn: false,
   repeats: true,

@@ -82,7 +82,7 @@ const isPlain = (answer: string, { backLanguage, database }: Card) =>
 export const spelling: Kind<SpellingQuestion, Written> = {
   label: 'gameSpelling',
   gameType: GameType.spelling,
-  mix: { levels: [3, 4], atAnyLevel: true },
+  mix: { icon: 'spelling', levels: [3, 4], atAnyLevel: true },
   inTime: [3, 5],
   inChallenge: {
     write: (_, { text }) => ({ index: 0, text }),

@@ -33,7 +33,7 @@ export interface StatementQuestion extends QuestionData {
 export const statement: Kind<StatementQuestion, boolean> = {
   label: 'gameTrueFalse',
   gameType: GameType.statement,
-  mix: { levels: [1, 2] },
+  mix: { icon: 'right', levels: [1, 2] },
   inTime: [3, 5],
   inChallenge: {
     write: (_, saysTrue) => ({ index: Number(saysTrue) }),

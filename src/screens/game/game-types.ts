@@ -1,21 +1,12 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { mixedKinds } from '../../../shared/questions/kinds/kinds'
-import { GameType } from '../../../shared/records/codes'
 import { markupText, text } from '../../../shared/texts'
 import '../../widgets/controls/checkbox'
 import '../../widgets/media/markup'
 import { playedTypes } from '../../games/asking/mix'
 import '../../widgets/signs/icons'
-import type { IconName } from '../../widgets/signs/icons'
 import { tell } from '../../widgets/tell'
-
-const icons: Readonly<Record<number, IconName>> = {
-  [GameType.choice]: 'list',
-  [GameType.matching]: 'matching',
-  [GameType.spelling]: 'spelling',
-  [GameType.statement]: 'right',
-}
 
 /** Lets the learner choose which games to play; at least one must stay selected. */
 @customElement('app-game-types')
@@ -35,7 +26,7 @@ export class GameTypes extends LitElement {
             ?checked=${isChosen}
             ?disabled=${isChosen && chosen.length === 1}
             @change=${() => this.toggle(kind.gameType)}
-            ><app-icon .name=${icons[kind.gameType]}></app-icon>${kind.label && text(kind.label)}</app-checkbox
+            ><app-icon .name=${kind.mix?.icon}></app-icon>${kind.label && text(kind.label)}</app-checkbox
           >`
         })}
       </div>`
