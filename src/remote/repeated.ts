@@ -26,8 +26,9 @@ export async function repeated<T>(
         if (!waitMs) throw error
         // Random, so that not all devices come back at the same moment.
         await delay(waitMs * (0.5 + Math.random()))
-        if (own !== session()) throw error
       } else if (problem !== 'network' || code === noAnswer || left-- <= 0) throw error
+      // It would be sent in the name of whoever has signed in meanwhile.
+      if (own !== session()) throw error
     }
   }
 }

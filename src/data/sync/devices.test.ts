@@ -500,6 +500,26 @@ test('what arrives after a log-out changes nothing', async () => {
   expect(await phone.databases.learner.query('SELECT * FROM CardProgress')).toEqual([])
 })
 
+test('what is on its way when somebody else signs in waits for its learner', async () => {
+  const [phone, tablet] = [await openApp(), await openApp()]
+  for (const device of [phone, tablet]) device.goOnline(true)
+  await tablet.signUp({ ...form, account: 'next_one' })
+  await phone.signUp({ ...form, account: 'first_one' })
+  await phone.learner().synchronise()
+  const held = holdRequests((_address, body) => body.includes('updateProfiles'))
+  await phone.play({ 0: 1, 1: 1 })
+  await vi.waitFor(() => expect(held.count()).toBe(1))
+  const { points } = await phone.look()
+  expect(points).toBeGreaterThan(0)
+  const { profiles } = phone.learner()
+  expect(await phone.signIn('next_one', form.password)).toBe(true)
+  held.breakOff()
+  await profiles.rest()
+
+  for (const device of [phone, tablet]) await device.signIn('first_one', form.password)
+  expect((await tablet.look()).points).toBe(points)
+})
+
 test('a changed setting is stored at once, even while other work is changing data', async () => {
   const phone = await openApp()
   phone.goOnline(true)

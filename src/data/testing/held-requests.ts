@@ -1,18 +1,19 @@
 import { vi } from 'vitest'
 
-/** Keeps requests waiting that match. Returns how many do, and the function that lets them go on. */
+/** Keeps requests waiting that match. Returns how many do, and functions that let them go on, or never arrive. */
 export function holdRequests(isHeld: (address: string, body: string) => boolean) {
   const { fetch } = globalThis
-  const held: (() => void)[] = []
+  const held: ((isBroken: boolean) => void)[] = []
   vi.stubGlobal('fetch', async (address: string, request: RequestInit) => {
     if (isHeld(address, String(request.body))) {
-      await new Promise<void>(resolve => void held.push(resolve))
+      const isBroken = await new Promise<boolean>(resolve => void held.push(resolve))
+      if (isBroken) throw new TypeError('The connection broke')
     }
     return fetch(address, request)
   })
-  const release = () => {
+  const end = (isBroken: boolean) => {
     vi.stubGlobal('fetch', fetch)
-    for (const goOn of held) goOn()
+    for (const goOn of held) goOn(isBroken)
   }
-  return { count: () => held.length, release }
+  return { count: () => held.length, release: () => end(false), breakOff: () => end(true) }
 }
