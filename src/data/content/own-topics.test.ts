@@ -4,8 +4,8 @@ import { AppConstants } from '../../../shared/basics/constants'
 import { Day } from '../../../shared/basics/day'
 import { draftOf, languageTag } from '../../../shared/learning/own-cards'
 import { cardProgressId } from '../../../shared/learning/review'
-import { Card, CardProgress, type Topic } from '../../../shared/records'
-import { TopicType } from '../../../shared/records/codes'
+import { Card, CardProgress, Topic } from '../../../shared/records'
+import { TopicStatus, TopicType } from '../../../shared/records/codes'
 import { refusals } from '../../../shared/wire/refusals'
 import { writeException } from '../../../shared/wire/wire'
 import { beginSession, currentUser } from '../../core/session'
@@ -155,6 +155,33 @@ it('keeps what is changed while the first version is being sent, or its answer g
       ['Trees', 1, ['oak']],
     ])
   }
+})
+
+it('keeps what arrives from another device while the learner is changing the same', async () => {
+  const topic = await createOwnTopic('Pets', myData)
+  const card = await addOwnCard(topic, word('ct'))
+  const { owner, ownCards, ownTopics } = learner()
+  const arriving = owner.turns.take(async () => {
+    await new Promise(resolve => setTimeout(resolve, 100))
+    const lastUpdate = Date.now()
+    const cards = ownCards.saving([Card.copy(card, { backText: 'Katze', lastUpdate })])
+    const topics = ownTopics.saving([Topic.copy(topic, { name: 'My pets', lastUpdate })])
+    await owner.databases.learner.write(cards, topics)
+  })
+  const draft = draftOf(card)
+  const front = { ...draft.front, text: 'cat' }
+  await Promise.all([
+    arriving,
+    correctOwnCard(topic, card, { ...draft, front, seen: draft }),
+    changeOwnTopic(topic, { status: TopicStatus.waiting }),
+  ])
+  expect(await ownCards.load('id = ?', [card.id])).toMatchObject([
+    { frontText: 'cat', backText: 'Katze' },
+  ])
+  expect(await ownTopics.load('id = ?', [topic.id])).toMatchObject([
+    { name: 'My pets', status: TopicStatus.waiting },
+  ])
+  await deleteOwnTopic(topic)
 })
 
 it('keeps for a newer service what an older one refuses, and warns before a log-out until then', async () => {

@@ -44,7 +44,7 @@ const adding = new Turns()
 
 /** Adds a card at the end of one of the learner's topics. */
 export function addOwnCard(topic: Topic, card: Card, id = newOwnId()): Promise<Card> {
-  const { owner } = learner()
+  const { owner, ownCards } = learner()
   return adding.take(async () => {
     const own = Card.copy(card, {
       ...languagesOf(topic, card),
@@ -55,7 +55,8 @@ export function addOwnCard(topic: Topic, card: Card, id = newOwnId()): Promise<C
       lastUpdate: Date.now(),
     })
     owner.signal.throwIfAborted()
-    await saveOwnCard(topic, own)
+    await bringBack(topic)
+    await ownCards.save(own)
     topic.totalCardNum++
     topic.childIds = [topic.id!]
     return { ...own, database: SourceCode.own }
@@ -73,21 +74,24 @@ async function lastIndexIn({ id }: Topic): Promise<number> {
 export const isOwnCard = async (id?: Id): Promise<boolean> =>
   id !== undefined && (await learner().ownCards.load('id = ?', [id])).length > 0
 
-/** Saves a card. If its topic was deleted on another device meanwhile, it comes back with the card. */
-export async function saveOwnCard(topic: Topic, card: Card): Promise<void> {
-  const { ownCards, ownTopics } = learner()
+/** If the topic was deleted on another device meanwhile, it comes back with the card that is saved in it. */
+async function bringBack(topic: Topic): Promise<void> {
+  const { ownTopics } = learner()
   const known = await ownTopics.load('id = ?', [topic.id])
   if (!known.length) {
     await ownTopics.save(Topic.copy(topic, { lastUpdate: laterThan(topic.lastUpdate) }))
   }
-  await ownCards.save(card)
 }
 
 /** Corrects a card. What the learner hasn't touched stays as another device may have changed it meanwhile. */
 export async function correctOwnCard(topic: Topic, card: Card, draft: CardDraft): Promise<void> {
-  const [stored = card] = await ownContent.cards([card.id!])
-  const corrected = withDraft(stored, correctionOf(stored, draft))
-  await saveOwnCard(topic, Card.copy(corrected, { lastUpdate: laterThan(stored.lastUpdate) }))
+  const { ownCards } = learner()
+  await bringBack(topic)
+  await ownCards.update(async () => {
+    const [stored = card] = await ownContent.cards([card.id!])
+    const corrected = withDraft(stored, correctionOf(stored, draft))
+    return [Card.copy(corrected, { lastUpdate: laterThan(stored.lastUpdate) })]
+  })
 }
 
 /** What the learner can change in a topic. */
@@ -103,15 +107,18 @@ export async function changeOwnTopic(
   { name, languages, status }: TopicChange,
 ): Promise<Topic> {
   const { ownCards, ownTopics } = learner()
-  // Another device may have changed the rest since the topic was shown.
-  const [stored = topic] = await ownTopics.load('id = ?', [topic.id])
-  const changed = Topic.copy(stored, {
-    name: name ?? stored.name,
-    tag: languages ? languageTag(languages) : stored.tag,
-    status: status ?? stored.status,
-    lastUpdate: laterThan(stored.lastUpdate),
+  let changed = topic
+  await ownTopics.update(async () => {
+    // Another device may have changed the rest since the topic was shown.
+    const [stored = topic] = await ownTopics.load('id = ?', [topic.id])
+    changed = Topic.copy(stored, {
+      name: name ?? stored.name,
+      tag: languages ? languageTag(languages) : stored.tag,
+      status: status ?? stored.status,
+      lastUpdate: laterThan(stored.lastUpdate),
+    })
+    return [changed]
   })
-  await ownTopics.save(changed)
   if (languages) await ownCards.speakAs(changed)
   return { ...topic, name: changed.name, tag: changed.tag, status: changed.status }
 }

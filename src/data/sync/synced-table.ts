@@ -34,9 +34,15 @@ export class SyncedTable<T extends Owned> {
   }
 
   /** Each saved record gets a later `lastUpdate` than before, even when the device's clock is slow. */
-  async save(...records: T[]): Promise<void> {
+  save(...records: T[]): Promise<void> {
+    return this.update(async () => records)
+  }
+
+  /** Saves what is made of the stored records. Nothing arrives from other devices in between. */
+  async update(change: () => Promise<readonly T[]>): Promise<void> {
     const { here, options, owner } = this
     await owner.turns.take(async () => {
+      const records = await change()
       const known = await here.known(records)
       const later = records.map(record => {
         const before = known.get(here.keyOf(record))?.lastUpdate ?? -1
