@@ -90,6 +90,8 @@ const screensMs = 100
 export class Exchange<T extends Owned> {
   private readonly turns = new Turns()
   private isPlanned = false
+  /** Whether other devices' answers have come along with a change, of which the screens haven't heard. */
+  private isUntold = false
 
   constructor(
     readonly here: LocalTable<T>,
@@ -104,7 +106,12 @@ export class Exchange<T extends Owned> {
     this.isPlanned = true
     const sent = this.alone<unknown>(async () => {
       this.isPlanned = false
-      if (this.options.merging.addsUp) return this.run()
+      const { addsUp, sendsEarly } = this.options.merging
+      if (addsUp) {
+        const hasNews = await this.run()
+        this.isUntold ||= hasNews && sendsEarly === true
+        return
+      }
       await this.begin()
       return this.push()
     })
@@ -118,6 +125,14 @@ export class Exchange<T extends Owned> {
   /** Works while nothing else of this table is sent or fetched. */
   alone<R>(work: () => Promise<R>): Promise<R> {
     return this.turns.take(work)
+  }
+
+  /** The same as `run`, but what came in between is new, too. */
+  async synchronise(): Promise<boolean> {
+    const hasNews = await this.run()
+    const isNew = hasNews || this.isUntold
+    this.isUntold = false
+    return isNew
   }
 
   /** Fetches changes of other devices, then sends the waiting ones. Returns whether anything was new. */

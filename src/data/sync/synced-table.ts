@@ -141,7 +141,7 @@ export class SyncedTable<T extends Owned> {
 
   /** Fetches changes of other devices, then sends the waiting ones. Returns whether anything was new. */
   async synchronise(): Promise<boolean> {
-    return this.owner.hasAccount && this.exchange.alone(() => this.exchange.run())
+    return this.owner.hasAccount && this.exchange.alone(() => this.exchange.synchronise())
   }
 
   /** Waits until nothing is being sent or fetched. */
