@@ -12,7 +12,14 @@ export const wordsOf = (text: string) =>
   text.normalize('NFC').replace(signs, '').replace(/\s+/g, ' ').trim().toLowerCase()
 
 /** A hyphen, or the sign for a gap inside a Persian word, but not a minus. */
-const joint = /([\p{L}\p{M}\p{N}])[-‐‑–—\u200c]|[-‐‑–—\u200c](?!\d)/gu
+const joint = /([\p{L}\p{M}\p{N}])[-‐‑–—\u200c]|[-‐‑–—\u200c](?! ?\d)/gu
+
+/** What stands before the fraction of a number, but not between its thousands. */
+const decimalSign = /(?<=\p{Nd})[.,](?!\p{Nd}{3}(?!\p{Nd}))(?=\p{Nd}+(?![.,]?\p{Nd}))/gu
+/** "10 000" is also written "10,000" and "10000". */
+const thousandsGap = /(?<=\p{Nd})\s(?=\p{Nd}{3}(?!\p{Nd}))/gu
+/** "10:30" is also written "10.30" and "1030". */
+const timeSign = /(?<=\p{Nd}):(?=\p{Nd})/gu
 
 /** Japanese keyboards also write letters as wide as a syllable, and syllables as narrow as a letter. */
 const otherWidths = /[\uff00-\uffef]+/g
@@ -90,8 +97,9 @@ function withUsualLetters(words: string, language: number) {
  * "ı", and "İ" that of "i".
  */
 export function spellingsOf(text: string, language: number) {
-  const usual = text.replace(otherWidths, part => part.normalize('NFKC'))
-  const words = new Set([usual, usual.toLocaleLowerCase('tr')].map(wordsOf))
+  const usual = text.replace(otherWidths, part => part.normalize('NFKC')).replace(thousandsGap, '')
+  const readings = [usual, usual.replace(timeSign, '.'), usual.toLocaleLowerCase('tr')]
+  const words = new Set(readings.map(each => wordsOf(each.replace(decimalSign, '٫'))))
   const joined = [...words].flatMap(each =>
     [' ', ''].map(gap => each.replace(joint, (_, before = '') => before + gap)),
   )
@@ -103,7 +111,7 @@ export function spellingsOf(text: string, language: number) {
 /**
  * Whether the typed text is one of the accepted answers, each of which may list several, separated by ` / `. The
  * service judges the texts of strangers with this, so it takes no longer than reading them. Earlier versions of
- * the app judge the same challenges, so what was right has to stay right.
+ * the app judge the same challenges, so what was right has to stay right, unless it is another number.
  */
 export function isTypedRight(accepted: readonly string[], typed: string, language: number) {
   const given = new Set(spellingsOf(typed, language))
