@@ -41,7 +41,7 @@ test('a container that was stopped while it built starts again, with the same pr
 })
 
 test.each([
-  ['src/core/places.test.ts', ['vitest run src/core/places.test.ts']],
+  ['src/core/time-ago.test.ts', ['vitest run src/core/time-ago.test.ts']],
   ['server/methods -t mark', ['vitest run server/methods -t mark']],
   ['-t mark', ['vitest run -t mark']],
   [
