@@ -51,7 +51,7 @@ export class LearnerRows {
   /** Saves records of any kinds, each in its own way. */
   async save(caller: Caller, records: readonly object[]) {
     caller.signedIn()
-    for (const type of new Set(records.map(record => record && recordTypeOf(record)))) {
+    for (const type of new Set(records.map(recordTypeOf))) {
       const save = type && this.savers.get(type)
       if (!save) throw new Refused('impossible', 'These records are not saved this way')
       await save(caller, records.filter(record => recordTypeOf(record) === type) as never[])

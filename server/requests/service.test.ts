@@ -591,7 +591,11 @@ test('bad requests are refused in the form that the app reads', async () => {
       {},
       undefined,
     ],
-    [writeRequest('/', 'updateObjects', { records: [undefined] as never }), {}, 400],
+    [
+      writeRequest('/', 'updateObjects', { records: [device.progress('1'), undefined] as never }),
+      {},
+      400,
+    ],
     [writeRequest('/', 'getCardsByUserName', { setId: '1', source: 1, ownerName: 'x' }), {}, 501],
   ]
   for (const [body, headers, expected] of requests) {

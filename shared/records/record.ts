@@ -45,8 +45,8 @@ export type RecordOf<R> = R extends RecordType<infer T> ? T : never
 const typeOf = Symbol('record type')
 
 /** The type of a record; it is also known for copies made with `{ ...record }`. */
-export function recordTypeOf(value: object): RecordType | undefined {
-  return (value as { [typeOf]?: RecordType })[typeOf]
+export function recordTypeOf(value?: object): RecordType | undefined {
+  return (value as { [typeOf]?: RecordType } | undefined)?.[typeOf]
 }
 
 const unsent = Symbol('unsent fields')
