@@ -63,7 +63,7 @@ function timesIn({ answerTimes, history, lastUpdate = 0 }: CardProgress): number
 }
 
 /**
- * The progress from an app that stores no times, with those that are known from `before`. What was added since came
+ * The progress from an app that stores no times, with those that are known from `before`. What was answered since came
  * with this change, not later than `now`.
  */
 export function withTimesFrom(
@@ -73,11 +73,13 @@ export function withTimesFrom(
 ) {
   if (!before) return progress
   const { history, lastUpdate = 0 } = progress
-  const other = history.findIndex((result, at) => result !== before.history[at])
-  const same = other < 0 ? history.length : other
   const time = lastUpdate > 0 ? Math.min(lastUpdate, now) : now
+  // Of several devices that were offline, one may not know all answers, but its last one is new.
+  const isAnswered = time >= laterThan(before.lastUpdate, 0)
+  const added = Math.max(history.length - before.history.length, isAnswered ? 1 : 0)
+  const known = history.length - added
   const times = history.map((_, at) =>
-    at < same ? (before.answerTimes[at] ?? 0) : time - (history.length - 1 - at),
+    at < known ? (before.answerTimes[at] ?? 0) : time - (history.length - 1 - at),
   )
   return CardProgress.copy(progress, { answerTimes: times.some(Boolean) ? times : [] })
 }
