@@ -113,6 +113,19 @@ test.each([
   },
 )
 
+test('an answer from a day on which the clock was ahead puts no review off', () => {
+  const [today, wrong] = [Date.UTC(2026, 0, 10), Date.UTC(2030, 0, 10)]
+  // The service has corrected the time of the change.
+  const known = { boxNum: 2, history: [1], answerTimes: [wrong], lastUpdate: today }
+  const before = CardProgress.create({ ...known, reviewDate: today })
+  const [one, other] = [1, 2].map(hours =>
+    afterAnswer(before, { result: 1, gameType: 6 }, today + hours * 3_600_000),
+  ) as [CardProgress, CardProgress]
+  const joined = withAllAnswers(one, other, newUserSetting('u1', false), false)
+  expect(joined.history).toEqual([1, 1, 1])
+  expect(joined.reviewDate).toBeLessThan(Date.UTC(2027, 0))
+})
+
 test('a review comes after the interval of the box', () => {
   const setting = newUserSetting('u1', false)
   setting.box3Review = 0

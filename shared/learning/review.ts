@@ -154,9 +154,13 @@ export function withAllAnswers(
     lastUpdate: justAfter(latest.lastUpdate),
   })
   if (latest.reviewDate <= 0) return next
-  const lastDay = Day.start(all.at(-1)?.time ?? latest.lastUpdate ?? 0)
   const { reviewDate } = before
-  return scheduleReview(CardProgress.copy(next, { reviewDate }), setting, lastDay)
+  return scheduleReview(CardProgress.copy(next, { reviewDate }), setting, lastDayOf(next))
+}
+
+/** The day of the last answer. A time after the last change comes from a clock that was ahead. */
+export function lastDayOf({ answerTimes, lastUpdate = 0 }: CardProgress) {
+  return Day.start(Math.min(answerTimes.at(-1) || lastUpdate, lastUpdate))
 }
 
 /** Sets the next review, according to the learner's interval for the box. */

@@ -4,6 +4,7 @@ import type { Learnt } from '../../../shared/learning/learnt'
 import {
   cardProgressId,
   hasMoreAnswers,
+  lastDayOf,
   scheduleReview,
   withAllAnswers,
   withReviewDate,
@@ -365,10 +366,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     return this.adjust(
       `reviewDate = '0' AND (dataType = ${SourceCode.own} AND ${isThere} OR ${among('cardId')})`,
       [cardIds],
-      record => {
-        const answered = record.answerTimes.at(-1) || (record.lastUpdate ?? 0)
-        return scheduleReview(record, settings(), Day.start(answered))
-      },
+      record => scheduleReview(record, settings(), lastDayOf(record)),
     )
   }
 
