@@ -91,7 +91,7 @@ export function createEngine(
     },
     closeAll: () => [...opened.keys()].forEach(close),
     async reopen() {
-      await Promise.all([...left.keys()].map(open))
+      await Promise.allSettled([...left.keys()].map(open))
       const hasChanged = isOutdated
       isOutdated = false
       return hasChanged

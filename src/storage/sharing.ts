@@ -104,7 +104,12 @@ export class Sharing {
 
   private rest() {
     if (!this.isHere || this.isInUse || this.uses > 0) return
-    this.files.close()
+    try {
+      this.files.close()
+    } catch (error) {
+      // They stay here, and the next try may succeed.
+      return console.error(error)
+    }
     this.isHere = false
     this.isAwaited = false
     this.taking = undefined
