@@ -50,6 +50,8 @@ test('back closes the menu first, and leaves the app only when pressed twice', a
   await page.goBack()
   await expect(page.getByText('Tap back again to exit')).toBeVisible()
   await expect(menuButton(page)).toBeVisible()
+  // Where the app began the tab, only the browser can leave it.
+  await page.waitForFunction('!navigation.canGoBack')
   await page.goBack()
   await expect(page).toHaveURL('about:blank')
 })

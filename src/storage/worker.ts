@@ -63,7 +63,8 @@ const engine: Engine = {
 self.onmessage = async ({ data }: MessageEvent<WorkerMessage>) => {
   if ('isVisible' in data) {
     // The download of SQLite must not keep the files from other windows.
-    if ((await areThereFiles) && (await loading)) sharing.show(data.isVisible)
+    if ((await areThereFiles) && (await loading.catch(() => undefined)))
+      sharing.show(data.isVisible)
     return
   }
   const { id, method, args } = data
