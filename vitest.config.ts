@@ -16,7 +16,10 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'postgres',
-          include: ['server/**/*.test.ts', 'src/data/sync/{deletions,own-content,restore}.test.ts'],
+          include: [
+            'server/**/*.test.ts',
+            'src/data/sync/{deletions,own-content,restore,shared-sets}.test.ts',
+          ],
           globalSetup: 'server/testing/postgres.ts',
         },
       },

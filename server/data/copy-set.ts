@@ -2,24 +2,45 @@ import { AppConstants } from '../../shared/basics/constants'
 import { Card, CardData, Topic } from '../../shared/records'
 import { TopicStatus, TopicType } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
+import { copiedFrom, originOf } from '../store/copied-cards'
+import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import type { Tables } from '../store/tables'
 
-/** Makes a set with its cards a topic of somebody, and returns its id. */
+export interface SetData {
+  readonly store: Store
+  readonly tables: Tables
+}
+
+/**
+ * Makes a set with its cards a topic of somebody, and returns its id. It takes the place of an `earlier` copy, whose ids
+ * stay.
+ */
 export async function copySet(
-  { store, tables }: { store: Store; tables: Tables },
+  { store, tables }: SetData,
   set: Topic,
   owner: Pick<Topic, 'userId' | 'userName'>,
   mark: number,
+  earlier?: Id,
 ) {
-  const id = await store.newId()
+  const id = earlier ?? (await store.newId())
   const { userId } = owner
   const parentId = AppConstants.myDataRootId
+  const before = earlier ? await tables.cards.select('parentId = ?', earlier) : []
+  const idOf = new Map(before.map(card => [card.originId, card.id!]))
   const ids = await store.newIds(set.cards.length)
   const copies = set.cards.map((card, index) => {
-    const own = { id: ids[index]!, parentId: id, userId, orderIndex: index + 1 }
-    return Card.copy(card, { ...own, lastUpdate: undefined })
+    const own = { id: idOf.get(originOf(card)) ?? ids[index]!, parentId: id, userId }
+    const place = { orderIndex: index + 1, lastUpdate: undefined }
+    return Card.copy(card, { ...copiedFrom(card), ...own, ...place })
   })
+  const kept = new Set(copies.map(card => card.id))
+  const gone = before.filter(card => !kept.has(card.id))
+  const [isGone, goneIds] = among(
+    'id',
+    gone.map(card => card.id),
+  )
+  await store.run(`DELETE FROM Card WHERE ${isGone}`, goneIds)
   const topic = Topic.create({
     id,
     parentId,

@@ -3,7 +3,8 @@ import { ServerResponse } from 'node:http'
 import { connect as openSocket } from 'node:net'
 import pg from 'pg'
 import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest'
-import { UserInfo } from '../../shared/records'
+import { Topic, UserInfo } from '../../shared/records'
+import { TopicStatus } from '../../shared/records/codes'
 import type { LiveLine, Presence } from '../../shared/wire/live'
 import { sessionHeader } from '../../shared/wire/wire'
 import { on } from '../../src/core/events'
@@ -111,6 +112,21 @@ test('who listens hears of messages, friends who come and go, and gaps', async (
   breaking = new AbortController()
   await vi.waitFor(() => expect(notices).toEqual([{ kind: 5 }, undefined]), patience)
   expect(again).toHaveBeenCalledTimes(1)
+})
+
+test('authors hear what an administrator decides about their texts', async () => {
+  const [author, admin] = [await learner('writes-texts'), await learner('reads-texts')]
+  const store = openStore(data.database)
+  await store.run("UPDATE Account SET permissions = '[1]' WHERE id = ?", admin.userId)
+  await store.close()
+  const text = Topic.create({ parentId: '-200', appId, status: TopicStatus.waiting, name: 'Day' })
+  const waiting = (await author.call('addNewTopicServer', { topic: text }))!
+  const { lines, subscribe } = await openStream(author)
+  await subscribe(`learner/${author.userId}`)
+  await vi.waitFor(() => expect(lines).toHaveLength(2), patience)
+  const rejected = { status: TopicStatus.published, lastUpdate: waiting.lastUpdate! + 1 }
+  await admin.call('updateObjects', { records: [Topic.copy(waiting, rejected)] })
+  await vi.waitFor(() => expect(lines).toHaveLength(3), patience)
 })
 
 test('what a learner answers on one device is told to the others', async () => {

@@ -226,7 +226,7 @@ async function isUnseen(
 /** Learners' own cards have ids that no number of JSON holds exactly. */
 const inJson = (id: Id) => (Number.isSafeInteger(Number(id)) ? Number(id) : id)
 
-/** Tells those who wrote there before of a comment or a reply. */
+/** Tells those who wrote there before of a comment or a reply, and the author of an own card of questions about it. */
 export async function tellFollowers(
   carriers: NoticeCarriers,
   sender: Account,
@@ -240,6 +240,8 @@ export async function tellFollowers(
   const followers = await followersOf(carriers, parentId!)
   const delivery = { sender, appId, time: createdTime! }
   if (!comment) {
+    const author = type === TalkType.card && (await authorOf(carriers, parentId!))
+    if (author && !followers.includes(author)) followers.push(author)
     const [COMMENT_CARD_ID, COMMENT_ID] = [inJson(parentId!), Number(id)]
     const details = { COMMENT_CARD_ID, COMMENT_ID, COMMENT_DATE: createdTime }
     return notify(carriers, { ...delivery, receivers: followers }, () => ({
@@ -256,6 +258,11 @@ export async function tellFollowers(
     objectId: parentId,
     details,
   }))
+}
+
+async function authorOf({ store }: NoticeCarriers, cardId: Id) {
+  const sql = 'SELECT userId FROM Card WHERE id = ?'
+  return (await store.first<{ userId: string }>(sql, cardId))?.userId
 }
 
 async function followersOf({ store }: NoticeCarriers, parentId: Id) {

@@ -31,6 +31,15 @@ export class Talks {
     return (await this.store.all<{ userId: string }>(sql, id)).map(({ userId }) => userId)
   }
 
+  /** All copies of a shared card have its discussion. Earlier versions of the app ask for that of the copy. */
+  async subjectOf(id: Id): Promise<Id> {
+    const copy = await this.store.first<{ originId: Id | null }>(
+      'SELECT originId FROM Card WHERE id = ?',
+      id,
+    )
+    return copy?.originId || id
+  }
+
   exists(parentId: Id) {
     return isParent(this.store, parentId, ['Discussion', 'Conversation', 'Topic', 'Card'])
   }

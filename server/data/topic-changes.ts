@@ -12,6 +12,7 @@ import type { Tables } from '../store/tables'
 import type { Words } from '../store/words'
 import { copySet, deleteCopy } from './copy-set'
 import type { LearnerRows } from './learner-rows'
+import type { Live } from './live'
 import { isParent, pathUp } from './parents'
 
 /** Only after this refusal do earlier versions of the app send what waits beside the change of a published topic. */
@@ -32,13 +33,16 @@ export class TopicChanges {
   readonly store: Store
   readonly tables: Tables
   private readonly words: Words
+  private readonly live: Live
 
   constructor({
     learnerRows,
+    live,
     store,
     tables,
     words,
-  }: { learnerRows: LearnerRows; store: Store; tables: Tables; words: Words }) {
+  }: { learnerRows: LearnerRows; live: Live; store: Store; tables: Tables; words: Words }) {
+    this.live = live
     this.store = store
     this.tables = tables
     this.words = words
@@ -71,12 +75,14 @@ export class TopicChanges {
   async saveTopics(caller: Caller, records: readonly Topic[]) {
     for (const record of await this.changed(caller, this.tables.topics, records)) {
       const { id, parentId } = record
-      const { mark, isNew } = await this.begin(caller, id, savingPublished)
+      const { mark, isNew, userId } = await this.begin(caller, id, savingPublished)
       await this.mustFit(parentId, id)
       await this.tables.topics.save(await this.withOwners(caller, [record]), mark)
       // Earlier versions of the app look for the list.
       if (isNew) await this.tables.cardLists.save([CardData.create({ id, parentId })], mark)
       if (record.status === Status.deleted && id) await this.unshare(id)
+      // An administrator has accepted or rejected it, which the author's open pages show.
+      if (userId !== caller.signedIn().id) this.live.tell(`learner/${userId}`, { mark })
     }
   }
 
@@ -230,28 +236,35 @@ export class TopicChanges {
     return isRead && read.lastUpdate === now.lastUpdate
   }
 
-  /** Everybody finds a copy, so that the learner can go on changing the topic. */
+  /**
+   * Everybody finds a copy, so that the learner can go on changing the topic. It keeps its ids when the topic is shared
+   * again, by which those who have imported it get what is new.
+   */
   async share(topic: Topic) {
     const { id: setId, name, description, userId } = topic
     const userName = await this.authorOf(topic)
     const mark = await this.store.nextMark('')
-    await this.unshare(setId!)
+    const earlier = await this.sharedCopy(setId!)
     const own = await this.tables.cards.select(
       `parentId = ? AND userId = ? AND status = ${Status.published} ORDER BY orderIndex`,
       setId,
       userId,
     )
     const set = { ...topic, cards: own }
-    const topicId = await copySet(this, set, { userId: '', userName }, mark)
+    const topicId = await copySet(this, set, { userId: '', userName }, mark, earlier)
     const shared = { userId: '', source: SetSource.here, setId, topicId }
     await this.store.put('ImportedSet', shared, 'userId', 'source', 'setId')
-    await this.store.run('INSERT INTO Published VALUES(?)', topicId)
+    await this.store.run('INSERT INTO Published VALUES(?) ON CONFLICT DO NOTHING', topicId)
     await this.words.save('set', topicId, [name, userName, description].join(' '))
   }
 
   private async unshare(setId: Id) {
+    const copy = await this.sharedCopy(setId)
+    if (copy) await deleteCopy(copy, this.store)
+  }
+
+  private async sharedCopy(setId: Id) {
     const sql = "SELECT topicId FROM ImportedSet WHERE userId = '' AND source = ? AND setId = ?"
-    const copy = await this.store.first<{ topicId: Id }>(sql, SetSource.here, setId)
-    if (copy) await deleteCopy(copy.topicId, this.store)
+    return (await this.store.first<{ topicId: Id }>(sql, SetSource.here, setId))?.topicId
   }
 }

@@ -2,9 +2,11 @@ import { createCipheriv, createDecipheriv, hkdfSync, randomBytes } from 'node:cr
 import { EditionConfig } from '../../shared/editions/config'
 import { AuthorizationInfo, Card, Topic } from '../../shared/records'
 import { SetAccess, SetSource, Status } from '../../shared/records/codes'
+import type { Id } from '../../shared/records/fields'
 import { Refused } from '../basics/refused'
 import { type Caller, everyone, learners, nameOf } from '../callers/caller'
 import { copySet } from '../data/copy-set'
+import { newsFor } from '../data/set-news'
 import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import { hasWords, wordsOf } from '../store/words'
@@ -34,7 +36,7 @@ export const cardSets = defineMethods({
       // The app adds its own name to the search, which only helps when searching all sets.
       const app = ` ${EditionConfig.appName.toLowerCase()}`
       const typed = search.endsWith(app) ? search.slice(0, -app.length).trim() : search
-      if (source === SetSource.here) return findHere(typed, context)
+      if (source === SetSource.here) return findHere(caller, typed, context)
       const token = await tokenOf(context.store, caller, source)
       const service = serviceWith(context, source)
       return service.find(isAuthorized ? typed : search, isAuthorized, token)
@@ -97,7 +99,8 @@ export const setImports = defineMethods({
   },
 })
 
-async function findHere(search: string, { content, tables, words }: ServiceContext) {
+async function findHere(caller: Caller, search: string, context: ServiceContext) {
+  const { content, tables, words } = context
   const asked = wordsOf(search)
   if (!asked.length) return []
   const ours = content
@@ -106,11 +109,40 @@ async function findHere(search: string, { content, tables, words }: ServiceConte
     .map(({ set }) => ({ ...set, userId: '', userName: EditionConfig.appName }))
   const ids = await words.find('set', search, mostFound, 'true')
   const shared = await tables.topics.select(`${among('id', ids)[0]} AND ${published}`, ids)
-  return [...ours, ...shared]
-    .slice(0, mostFound)
-    .map(({ id, name, description, totalCardNum, userName }) =>
-      Topic.create({ importedId: id, name, description, totalCardNum, userName }),
-    )
+  const found = [...ours, ...shared].slice(0, mostFound)
+  const newer = await newerAmong(caller, found, context)
+  return found.map(({ id, name, description, totalCardNum, userName }) => {
+    const isNewer = newer.has(id)
+    return Topic.create({ importedId: id, name, description, totalCardNum, userName, isNewer })
+  })
+}
+
+/** The ids of the sets that have something new for the caller, who has copied them earlier. */
+async function newerAmong(
+  { account }: Caller,
+  sets: readonly Topic[],
+  context: ServiceContext,
+): Promise<Set<Id | undefined>> {
+  const newer = new Set<Id | undefined>()
+  if (!account) return newer
+  for (const { id } of sets) {
+    const copy = await copyOf(account.id, SetSource.here, id, context)
+    const set = copy && (await openHere(id!, context))
+    if (set && (await newsFor(copy, set, context)).length) newer.add(id)
+  }
+  return newer
+}
+
+/** The learner's topic that is a copy of the set. */
+async function copyOf(
+  userId: string,
+  source: number,
+  setId: Id | undefined,
+  { tables }: ServiceContext,
+): Promise<Topic | undefined> {
+  const isCopy = `status <> ${Status.deleted} AND id IN (
+    SELECT topicId FROM ImportedSet WHERE userId = ? AND source = ? AND setId = ?)`
+  return (await tables.topics.select(isCopy, userId, source, setId))[0]
 }
 
 async function openHere(id: string, { content, tables }: ServiceContext) {
@@ -141,22 +173,21 @@ async function open(
   return serviceWith(context, source).open(id, await tokenOf(context.store, caller, source))
 }
 
-/** Returns the learner's copy if the set was imported before. */
-async function importOnce(
-  caller: Caller,
-  source: number,
-  set: Topic,
-  { store, tables }: ServiceContext,
-) {
+/** If the set was imported before, the learner's copy gets what is new since. */
+async function importOnce(caller: Caller, source: number, set: Topic, context: ServiceContext) {
+  const { store, tables } = context
   const account = caller.signedIn()
   const { id: userId } = account
   const owner = { userId, userName: nameOf(account) }
   const mark = await store.nextMark(userId)
-  const sql = `SELECT topicId FROM ImportedSet JOIN Topic ON Topic.id = topicId
-    WHERE ImportedSet.userId = ? AND source = ? AND setId = ? AND status <> ${Status.deleted}`
-  const before = await store.first<{ topicId: string }>(sql, userId, source, set.importedId)
-  const topicId = before?.topicId ?? (await copySet({ store, tables }, set, owner, mark))
-  if (!before) {
+  const before = await copyOf(userId, source, set.importedId, context)
+  const topicId = before?.id ?? (await copySet(context, set, owner, mark))
+  if (before) {
+    const news = await newsFor(before, set, context)
+    const ids = await store.newIds(news.length)
+    const cards = news.map((card, index) => ({ ...card, id: card.id ?? ids[index]! }))
+    await tables.cards.save(cards, mark)
+  } else {
     const row = { userId, source, setId: set.importedId, topicId }
     await store.put('ImportedSet', row, 'userId', 'source', 'setId')
   }

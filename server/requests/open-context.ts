@@ -54,7 +54,7 @@ export async function openContext({
     live,
     words,
     talks: new Talks(store, live),
-    topicChanges: new TopicChanges({ learnerRows, store, tables, words }),
+    topicChanges: new TopicChanges({ learnerRows, live, store, tables, words }),
     uploads: new Uploads(store, uploadFolder),
     untold: new Untold(store, notice => tellStored(context, notice)),
     push: push && new Push(store, push),

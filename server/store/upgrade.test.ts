@@ -105,6 +105,7 @@ test('published upgrades never change: new ones come last, and their checksums h
     201503113,
     1430740408,
     'indexVowelSigns',
+    'linkCopies',
   ])
 })
 

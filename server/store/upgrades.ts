@@ -1,5 +1,6 @@
 import { otherLetters, plainLetters } from '../../shared/basics/accents'
 import { SettingsError } from '../basics/settings'
+import { linkCopies } from './copied-cards'
 import type { Store } from './store'
 import { Words } from './words'
 
@@ -299,6 +300,7 @@ export const upgrades: readonly Upgrade[] = [
     .map(rows => `DELETE FROM ${rows} IN (${lostCopies});`)
     .join('\n'),
   indexVowelSigns,
+  linkCopies,
 ]
 
 /** Nobody knows when the sessions were used before, so none seems to be old. */

@@ -56,6 +56,9 @@ export function draftOf(card: Card): CardDraft {
   }
 }
 
+/** The id under which learners discuss a card: all copies of a shared one have the same discussion. */
+export const discussedAs = ({ id, originId }: Card) => originId || id!
+
 /**
  * The draft with which the learner corrects a card, or goes on after the app was closed. What wasn't touched is as it
  * is now, since another device may have changed the card meanwhile.

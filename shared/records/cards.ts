@@ -16,49 +16,61 @@ import { atLeastFirstBox, withoutLeadingSlash } from './repairs'
 import type { CardStatistic } from './statistics'
 
 /** One flash card or question of the content. */
-export const Card = record('com.tavrin.shared.model.Card', 3099978009, {
-  backHint: text(),
-  backImage: text(),
-  backLanguage: maybeInt(0),
-  backSound: text(),
-  backText: text(),
-  /** All right answers, if there are several. */
-  backTexts: list(text),
-  backVideo: text(),
-  cardStatistic: ref<CardStatistic>('CardStatistic'),
-  childCards: list(ref<Card>('Card')),
-  /** The ids of the passage's questions. */
-  childIds: list(id),
-  code: text(),
-  /** The code of the card's database. */
-  database: wireOnly(int()),
-  difficultyLevel: maybeInt(0),
-  frontHint: text(),
-  frontImage: text('', { stored: withoutLeadingSlash }),
-  frontLanguage: maybeInt(0),
-  frontSound: text(),
-  frontText: text(),
-  frontVideo: text(),
-  gameTypes: list(maybeInt),
-  /** 1 for a passage with questions. */
-  hasChild: maybeInt(0),
-  id: id(),
-  lastUpdate: maybeTime(-1),
-  /** The wrong choices. */
-  multiChoices: list(text),
-  orderIndex: maybeInt(-1),
-  /** The card's topic, or the passage that it belongs to. */
-  parentId: id('-1'),
-  progress: ref<CardProgress>('CardProgress'),
-  shuffleAnswers: publishedAs('shuffleAnser', int()),
-  status: int(1),
-  /** The topic for which the card was loaded; this may be a parent of the card's own topic. */
-  topicId: wireOnly(id('-1')),
-  topicName: wireOnly(text()),
-  type: maybeInt(0),
-  typeOfWord: maybeText(),
-  userId: text(),
-})
+export const Card = record(
+  'com.tavrin.shared.model.Card',
+  3099978009,
+  {
+    backHint: text(),
+    backImage: text(),
+    backLanguage: maybeInt(0),
+    backSound: text(),
+    backText: text(),
+    /** All right answers, if there are several. */
+    backTexts: list(text),
+    backVideo: text(),
+    cardStatistic: ref<CardStatistic>('CardStatistic'),
+    childCards: list(ref<Card>('Card')),
+    /** The ids of the passage's questions. */
+    childIds: list(id),
+    code: text(),
+    /** The code of the card's database. */
+    database: wireOnly(int()),
+    difficultyLevel: maybeInt(0),
+    frontHint: text(),
+    frontImage: text('', { stored: withoutLeadingSlash }),
+    frontLanguage: maybeInt(0),
+    frontSound: text(),
+    frontText: text(),
+    frontVideo: text(),
+    gameTypes: list(maybeInt),
+    /** 1 for a passage with questions. */
+    hasChild: maybeInt(0),
+    id: id(),
+    lastUpdate: maybeTime(-1),
+    /** The wrong choices. */
+    multiChoices: list(text),
+    orderIndex: maybeInt(-1),
+    /** The card's topic, or the passage that it belongs to. */
+    parentId: id('-1'),
+    progress: ref<CardProgress>('CardProgress'),
+    shuffleAnswers: publishedAs('shuffleAnser', int()),
+    status: int(1),
+    /** The topic for which the card was loaded; this may be a parent of the card's own topic. */
+    topicId: wireOnly(id('-1')),
+    topicName: wireOnly(text()),
+    type: maybeInt(0),
+    typeOfWord: maybeText(),
+    userId: text(),
+  },
+  {
+    later: {
+      /** Set for a copy: the card that its author has written. */
+      originId: id(),
+      /** Identifies the texts that a copy got from its author, to tell whether its learner has changed them. */
+      originText: maybeText(),
+    },
+  },
+)
 export interface Card extends RecordOf<typeof Card> {}
 
 /** The cards of a topic, in order. */

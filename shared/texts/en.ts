@@ -533,6 +533,7 @@ export const en = {
   importLabel: 'Import',
   importHint: 'Find sets of cards, and take the ones you like into your own topics.',
   importingSet: 'Importing “{0}” ({1})',
+  newerSet: 'Newer than yours',
   notImported: 'Not imported',
   setsNotImported: 'Not imported: {0}',
   selectAll: 'Select all',

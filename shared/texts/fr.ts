@@ -539,6 +539,7 @@ export const fr: Messages = {
   importHint:
     'Cherchez des jeux de cartes et copiez ceux qui vous plaisent dans vos propres sujets.',
   importingSet: 'Importation de « {0} » ({1})',
+  newerSet: 'Plus récent que le vôtre',
   notImported: 'Non importé',
   setsNotImported: 'Non importé : {0}',
   selectAll: 'Tout sélectionner',

@@ -531,6 +531,7 @@ export const vi: Messages = {
   importLabel: 'Nhập dữ liệu',
   importHint: 'Tìm các bộ thẻ và đưa những bộ bạn thích vào chủ đề của riêng bạn.',
   importingSet: 'Đang nhập “{0}” ({1})',
+  newerSet: 'Mới hơn bản của bạn',
   notImported: 'Chưa nhập được',
   setsNotImported: 'Chưa nhập được: {0}',
   selectAll: 'Chọn tất cả',

@@ -1,10 +1,8 @@
 import { on } from '../core/events'
 import { currentPlace } from '../core/places'
-import { isLoggedIn, onSession } from '../core/session'
-import { challenges, sendPlayed } from '../data/challenges/challenges'
-import { remindOfChallenge } from '../data/challenges/reminders'
-import { notices } from '../data/people/notices'
-import { notifications } from '../device/notifications'
+import { onOtherPerson, onSession } from '../core/session'
+import { renewReminder, sendPlayed } from '../data/challenges/challenges'
+import { forgetReminders } from '../data/challenges/reminders'
 import { findRunning, play } from '../screens/challenge/begin'
 
 /**
@@ -15,18 +13,11 @@ export async function followChallenges(signal: AbortSignal) {
   on('OnlineAgainEvent', () => void sendPlayed(), signal)
   const begin = () => {
     void sendPlayed()
-    remind().catch(console.warn)
+    renewReminder().catch(console.warn)
   }
   onSession(() => setTimeout(begin), signal)
+  onOtherPerson(() => forgetReminders().catch(console.warn), signal)
   begin()
   const running = await findRunning()
   if (running && currentPlace()?.name === 'home') play(running)
-}
-
-async function remind() {
-  if (!notifications.areHere || !isLoggedIn()) return
-  const [received] = challenges()
-  const told = notices()
-  await Promise.all([received!.reload(), told.reload()])
-  if (!received!.failed && !told.failed) await remindOfChallenge(told.items, received!.items)
 }

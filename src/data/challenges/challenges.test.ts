@@ -1,15 +1,16 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { type ChallengeRun, isPlayed } from '../../../shared/learning/challenge-run'
-import { UserInfo } from '../../../shared/records'
+import { ChallengeCoupleInfo, CursorResults, MessageInfo, UserInfo } from '../../../shared/records'
 import { text } from '../../../shared/texts'
 import { refusals } from '../../../shared/wire/refusals'
 import { ownAppId } from '../../core/edition'
 import { beginSession } from '../../core/session'
 import { speakThrough } from '../../core/ui'
+import { notifications } from '../../device/notifications'
 import { ask, CallFailure } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
 import { useDatabases } from '../sync/databases'
-import { isHeldBack, keepRun, keptRuns, sendPlayed } from './challenges'
+import { isHeldBack, keepRun, keptRuns, recordRun, renewReminder, sendPlayed } from './challenges'
 
 vi.mock('../../remote', async original => ({ ...(await original()), ask: vi.fn() }))
 
@@ -68,4 +69,27 @@ test('a new challenge that was left ends with its time, and nobody hears of it',
   await keepRun({ ...run, id: 'played', turns: [null], recorded: true })
   await sendPlayed()
   expect((await keptRuns()).map(({ id }) => id).sort()).toEqual(['played', 'still open'])
+})
+
+test('a planned reminder is taken back when its challenge was played, also without a network', async () => {
+  vi.spyOn(notifications, 'areHere', 'get').mockReturnValue(true)
+  const planned = vi.spyOn(notifications, 'replaceAll').mockResolvedValue()
+  const content = JSON.stringify({ message: 'Bob has sent you a challenge' })
+  const notice = MessageInfo.create({ id: '1', objectId: '7', kind: 1, content })
+  const answers: Record<string, unknown> = {
+    getMyBeChallengeCoupleInfos: [ChallengeCoupleInfo.create({ id: '7' })],
+    getMessageByUser: CursorResults.create({ results: [notice] }),
+  }
+  vi.mocked(ask).mockImplementation(async name => ({ result: answers[name] as never }))
+  /** The titles of the reminders of challenges. */
+  const titles = () =>
+    planned.mock.calls.findLast(([kind]) => kind === 3)?.[1].map(({ title }) => title)
+  await renewReminder()
+  expect(titles()).toEqual(['Bob has sent you a challenge'])
+
+  vi.mocked(ask).mockRejectedValue(new CallFailure('network', 'Failed to fetch'))
+  const run = left('1', { received: { coupleId: '7', gameId: '8' }, recorded: undefined })
+  await keepRun(run)
+  await recordRun(run)
+  await vi.waitFor(() => expect(titles()).toEqual([]))
 })

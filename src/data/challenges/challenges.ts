@@ -31,19 +31,20 @@ import type { CardIds } from '../../core/places'
 import { displayName, isLoggedIn, perSession, session, userId } from '../../core/session'
 import { ui } from '../../core/ui'
 import { network } from '../../device/network'
+import { notifications } from '../../device/notifications'
 import { gamesElsewhere } from '../../device/windows'
 import { ask, CallFailure, call } from '../../remote'
 import { chosenPackage, packagesOf } from '../content/packages'
 import { loadCardLists, loadRootTopics, loadTopics } from '../content/topics'
 import { vocabularyId } from '../content/vocabulary'
 import { learner } from '../learner/learner'
-import { finishChallenge } from '../people/notices'
+import { finishChallenge, notices } from '../people/notices'
 import { meet } from '../people/people'
 import { databases } from '../sync/databases'
 import { Listing } from '../sync/listing'
 import { LoadOnce } from '../sync/load-once'
 import { Retry } from '../sync/retry'
-import { followNewChallenge, followReply } from './reminders'
+import { followNewChallenge, followReply, remindOfChallenge } from './reminders'
 import { renewSchedule } from './schedule'
 
 const lists = [
@@ -220,11 +221,12 @@ export function beginReceived(run: ChallengeRun) {
 
 /** Throws when the service doesn't accept it. */
 export async function rejectChallenge(couple: ChallengeCoupleInfo) {
-  const { id = '', gameId, hostId = '', hostName = '' } = couple
+  const { id = '', gameId, hostId = '' } = couple
   await call('deleteChallengeInfo', { id, gameId })
   for (const list of challenges()) list.remove(id)
   finishChallenge(id).catch(console.warn)
-  followReply([hostId, hostName]).catch(console.warn)
+  followReply(hostId).catch(console.warn)
+  renewReminder().catch(console.warn)
 }
 
 const kept = () => databases().learner.store(KeptText)
@@ -262,8 +264,27 @@ export async function recordRun(run: ChallengeRun): Promise<void> {
     const gained = right && !isAdmin(session().user) ? await profiles.gaining(right) : []
     await owner.databases.learner.write(kept().saving([rowOf(done)]), gained)
   })
+  if (run.received) renewReminder().catch(console.warn)
   await profiles.apply()
   profiles.send()
+}
+
+/**
+ * Plans the reminder of a challenge that waits for the learner, and takes back that of one which they have played or
+ * rejected.
+ */
+export async function renewReminder() {
+  if (!notifications.areHere || !isLoggedIn()) return
+  const { signal } = session()
+  const [received] = challenges()
+  const told = notices()
+  await Promise.all([received!.reload(), told.reload()])
+  const begun = (await keptRuns()).map(run => run.received?.coupleId)
+  const isUnknown = received!.failed || told.failed
+  // Without a network, what was planned stays unless it may be about a challenge that was played here.
+  if (signal.aborted || (isUnknown && !begun.some(id => id))) return
+  const waiting = received!.items.filter(({ id }) => !begun.includes(id))
+  await remindOfChallenge(told.items, waiting)
 }
 
 let sending: Promise<void> | undefined
@@ -340,11 +361,11 @@ async function sendAll() {
 /** Returns a new challenge as the service has stored it. */
 async function send(run: ChallengeRun): Promise<readonly ChallengeCoupleInfo[] | undefined> {
   const asking = { request: run.id }
-  const [[hostId = '', hostName = ''] = []] = run.players
+  const [[hostId = ''] = []] = run.players
   if (run.received) {
     const [couple] = couplesOf(run)
     await ask('updateChallengeInfo', { couple: couple! }, asking)
-    followReply([hostId, hostName]).catch(console.warn)
+    followReply(hostId).catch(console.warn)
     finishChallenge(run.received.coupleId).catch(console.warn)
     return undefined
   }

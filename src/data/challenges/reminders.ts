@@ -23,8 +23,8 @@ export async function followNewChallenge(game: ChallengeGame, senderId: string):
   const name = game.playerNames.get(creator) ?? ''
   const others = [...game.playerNames].filter(([player]) => player !== senderId)
   askToNotify()
-  for (const each of others) {
-    const bot = botNameOf(each)
+  for (const [id] of others) {
+    const bot = botNameOf(id)
     if (!bot) continue
     const time = Date.now() + randomBetween(16, 30) * AppConstants.minuteMs
     const kind = NotificationKind.botChallenge
@@ -38,12 +38,21 @@ export async function followNewChallenge(game: ChallengeGame, senderId: string):
 }
 
 /** After the learner's reply to a bot, no more challenges of today are announced. */
-export async function followReply(opponent: PlayerNames) {
-  if (!botNameOf(opponent)) return
+export async function followReply(opponentId: string) {
+  if (botNameOf(opponentId)) await cancelBots()
+}
+
+async function cancelBots() {
   // The notification was scheduled up to half an hour ahead, possibly after midnight.
   for (const day of [Day.add(Date.now(), 1), Date.now()]) {
     await notifications.cancel(day, NotificationKind.botChallenge)
   }
+}
+
+/** Whoever uses the device from now on isn't told of the last learner's challenges. */
+export async function forgetReminders() {
+  await notifications.replaceAll(NotificationKind.waitingChallenge, [])
+  await cancelBots()
 }
 
 /** A challenge that was seen longer ago than this isn't worth a reminder. */
@@ -69,14 +78,9 @@ export async function remindOfChallenge(
   await notifications.replaceAll(kind, isWanted ? reminders : [])
 }
 
-type PlayerNames = readonly [id: string, name: string]
-
 /**
- * The display name of a bot, which is known by the name of its account, whatever id that
- * got. Returns nothing for other players, and if the learner doesn't want notifications.
+ * The display name of a bot, whose id is the name of its account. Learners have other ids, whatever they call
+ * themselves. Returns nothing for them, and if the learner doesn't want notifications.
  */
-function botNameOf(player: PlayerNames) {
-  if (settings().pushSetting !== AppConstants.pushOn) return undefined
-  const bots = botAccounts()
-  return player.map(name => bots.get(name)).find(name => name !== undefined)
-}
+const botNameOf = (id: string) =>
+  settings().pushSetting === AppConstants.pushOn ? botAccounts().get(id) : undefined

@@ -55,7 +55,9 @@ export async function loadSetCards(set: Topic, source: number): Promise<Card[]> 
   return (await call('getCardsByUserName', args)).map(unpackCard)
 }
 
-/** Copies a set to the learner's own topics. A set that was imported before isn't copied again. */
+/**
+ * Copies a set to the learner's own topics. If it was imported before, the copy gets what its author has changed since.
+ */
 export async function importCardSet(set: Topic, source: number, search: string): Promise<Topic> {
   const { ownCards, ownTopics, owner } = learner()
   const reply = await callForReply(
@@ -101,6 +103,8 @@ export async function importCardSets(
   goTo({ set: wanted[0]!, position: 1, count: wanted.length })
   const failed: Topic[] = []
   try {
+    // Of an earlier copy, what was practised stays, also if its author has removed it.
+    await learner().progress.synchronise()
     const plain = wanted.map(set => Topic.copy(set, { cards: [] }))
     const sets = await call('importCardSets', { userId, sets: plain, source }, { loading: false })
     for (const [index, set] of sets.entries()) {

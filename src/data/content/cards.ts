@@ -40,13 +40,17 @@ export async function loadCards(database: number, ids: readonly Id[]): Promise<C
   return wanted.flatMap(id => byId.get(id) ?? [])
 }
 
-/** Finds a card by its id alone. If it isn't on the device, it is fetched from the service. */
+/**
+ * Finds a card by its id alone. If it isn't on the device, it is fetched from the service. Of another learner's card,
+ * the own copy is found.
+ */
 export async function findCard(id: Id): Promise<Card | undefined> {
   for (const database of [SourceCode.own, SourceCode.vocabulary, SourceCode.content]) {
     const [card] = await loadCards(database, [id])
     if (card) return card
   }
-  return undefined
+  const [copy] = await learner().ownCards.load('originId = ?', [id])
+  return copy && (await loadCards(SourceCode.own, [copy.id!]))[0]
 }
 
 /** Returns whether any new cards were stored. */

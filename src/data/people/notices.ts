@@ -1,6 +1,6 @@
 import { type NoticeName, noticeEvents } from '../../../shared/people/notices'
 import { MessageInfo } from '../../../shared/records'
-import { MessageStatus } from '../../../shared/records/codes'
+import { MessageKind, MessageStatus } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { parseJson } from '../../../shared/records/json'
 import { isolated, text } from '../../../shared/texts'
@@ -125,26 +125,33 @@ export async function markNotices(items: readonly MessageInfo[], status: number)
 }
 
 /**
- * The ids of the conversations and comments that are open, and of the objects that they are about. One may be open in
- * a tab and in a panel above it.
+ * The ids of the conversations and comments that are open, of the objects that they are about, and of the replies in
+ * sight. One may be open in a tab and in a panel above it.
  */
 const open = perSession(() => new Map<AbortSignal, Id>())
 
 /** While the learner is reading something, notices about it are marked as seen immediately. */
 export function seeNoticesAbout(id: Id, signal: AbortSignal) {
+  read(id, signal)
+  void seeOlderNotices(id)
+}
+
+/** The same for a reply that is shown below its comment. */
+export const seeReply = (id: Id, signal: AbortSignal) => read(id, signal)
+
+function read(id: Id, signal: AbortSignal) {
   const ids = open()
   ids.set(signal, id)
   signal.addEventListener('abort', () => ids.delete(signal))
   globalThis.document?.addEventListener('visibilitychange', countUnread, { signal })
   countUnread()
-  void seeOlderNotices(id)
 }
 
-const tellsOf = ({ content = '' }: MessageInfo, ids: ReadonlySet<Id>) => {
+const tellsOf = ({ content = '', kind }: MessageInfo, ids: ReadonlySet<Id>) => {
   const details = (parseJson(content) ?? {}) as Record<string, unknown>
-  return ['CONVERSATION_ID', 'COMMENT_CARD_ID', 'COMMENT_ID'].some(key =>
-    ids.has(String(details[key])),
-  )
+  // The discussion of a card may show its comment far above, and not all replies to it.
+  const place = kind === MessageKind.reply ? 'REPLY_ID' : 'COMMENT_CARD_ID'
+  return ['CONVERSATION_ID', 'COMMENT_ID', place].some(key => ids.has(String(details[key])))
 }
 
 function countUnread() {

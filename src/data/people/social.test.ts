@@ -8,6 +8,7 @@ import {
   UserInfo,
   UserSocial,
 } from '../../../shared/records'
+import { MessageKind } from '../../../shared/records/codes'
 import { beginAsGuest, beginSession, currentUser } from '../../core/session'
 import { unreadCount } from '../../core/unread'
 import { notifications } from '../../device/notifications'
@@ -16,7 +17,7 @@ import { openMemoryDatabases } from '../../storage/memory'
 import { followNewChallenge, followReply, remindOfChallenge } from '../challenges/reminders'
 import { useDatabases } from '../sync/databases'
 import { addFriend, friends, loadFriends } from './friends'
-import { countNotices, markNotices, notices } from './notices'
+import { countNotices, markNotices, notices, seeNoticesAbout, seeReply } from './notices'
 import { personOf, scoreOf } from './people'
 
 vi.mock('../../remote')
@@ -60,17 +61,35 @@ test('messages come page by page, each once, under the notice of a newer version
 test('a challenge from a bot is awaited, and not once refused', async () => {
   const schedule = vi.spyOn(notifications, 'schedule').mockResolvedValue()
   const cancel = vi.spyOn(notifications, 'cancel').mockResolvedValue()
-  const names = { ann: 'Ann', bob: 'Bob', '7f': 'leo1990' }
+  // Learners may call themselves as a bot does.
+  const names = { ann: 'Ann', bob: 'hoangnam', leo1990: 'Leo' }
   const playerNames = new Map(Object.entries(names))
   await followNewChallenge(
     ChallengeGame.create({ id: '5', createUserId: 'ann', playerNames }),
     'ann',
   )
   expect(schedule.mock.calls).toMatchObject([[{ title: 'Leo has sent you a challenge' }]])
-  await followReply(['bob', 'Bob'])
+  await followReply('bob')
   expect(cancel).not.toHaveBeenCalled()
-  await followReply(['7f', 'leo1990'])
+  await followReply('leo1990')
   expect(cancel).toHaveBeenCalled()
+})
+
+test('a reply is seen once it was in sight or its thread open, not with the discussion', async () => {
+  const details = { COMMENT_CARD_ID: 7, COMMENT_ID: 8, REPLY_ID: 9 }
+  const reply = { kind: MessageKind.reply, content: JSON.stringify(details), sendTime: 10 }
+  const unread = async (see: (signal: AbortSignal) => void) => {
+    beginSession(UserInfo.create({ id: 'ann', name: 'Ann', loggedIn: true }))
+    answer(CursorResults.create({ results: [MessageInfo.create({ ...reply, id: '1' })] }))
+    await countNotices()
+    const reading = new AbortController()
+    see(reading.signal)
+    reading.abort()
+    return unreadCount()
+  }
+  expect(await unread(signal => seeNoticesAbout('7', signal))).toBe(1)
+  expect(await unread(signal => seeReply('9', signal))).toBe(0)
+  expect(await unread(signal => seeNoticesAbout('8', signal))).toBe(0)
 })
 
 test('what was seen stays seen while the service does not know it yet', async () => {

@@ -1,4 +1,5 @@
 import { html, type LitElement, nothing, type ReactiveController } from 'lit'
+import { discussedAs } from '../../../shared/learning/own-cards'
 import type { Question } from '../../../shared/questions/kinds/kinds'
 import { cardsOf } from '../../../shared/questions/parts/question'
 import { GameType, SourceCode, TalkType } from '../../../shared/records/codes'
@@ -65,7 +66,7 @@ export class CardPanel implements ReactiveController {
     void this.keep('marks', loadMarks(card))
     void this.keep('note', loadNote(card))
     const count = (comments: number) => this.keep('comments', comments)
-    watchCommentCount(card.id!, count, this.life.signal)
+    watchCommentCount(discussedAs(card), count, this.life.signal)
   }
 
   /** Stores a loaded value, unless another question is shown by now. */
@@ -124,7 +125,7 @@ export class CardPanel implements ReactiveController {
           ? nothing
           : html`<app-icon-button icon="hide" label=${text('ignore')} @click=${this.ignore}></app-icon-button>`
       }
-      <app-icon-button icon="discussion" label=${text('discussion')} .count=${comments} @click=${() => panels.discussion(this.card.id!, TalkType.card)}></app-icon-button>
+      <app-icon-button icon="discussion" label=${text('discussion')} .count=${comments} @click=${() => panels.discussion(discussedAs(this.card), TalkType.card)}></app-icon-button>
       ${
         this.isOwn
           ? nothing

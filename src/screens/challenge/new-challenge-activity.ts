@@ -42,6 +42,8 @@ export class NewChallengeActivity extends Activity<'newChallenge'> {
     if (view.friends !== list) {
       view.friends = list
       list.onChange(() => view.requestUpdate(), this.signal)
+      // Some may have been added on another device.
+      void list.catchUp()
       this.find('')
       void this.propose()
     }

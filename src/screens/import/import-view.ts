@@ -162,7 +162,7 @@ export class ImportView extends View {
   }
 
   private row(set: Topic) {
-    const { importedId: id, name, totalCardNum, userName } = set
+    const { importedId: id, isNewer, name, totalCardNum, userName } = set
     const by = userName ? ` - ${text('createdBy')} ${userName}` : ''
     return html`<app-list-item
       icon="cards"
@@ -171,6 +171,7 @@ export class ImportView extends View {
       ?current=${set === this.opened}
       @click=${() => tell(this, 'preview', set)}
     >
+      ${isNewer ? html`<small class="newer">${text('newerSet')}</small>` : nothing}
       ${this.failed.has(id!) ? html`<small class="failed">${text('notImported')}</small>` : nothing}
       <app-checkbox
         slot="end"
@@ -227,6 +228,9 @@ export class ImportView extends View {
       }
       .failed {
         color: var(--color-wrong-text);
+      }
+      .newer {
+        color: var(--color-right-text);
       }
       footer > * {
         display: block;

@@ -20,7 +20,7 @@ export class FriendsActivity extends Activity<'friends'> {
     const list = friends()
     if (this.view.friends !== list) list.onChange(() => this.view.requestUpdate(), this.signal)
     this.view.friends = list
-    // Reloads the list, since the friends' progress may have changed.
-    if (list.items.length) void list.reload()
+    // Their progress may have changed, and some may have been added on another device.
+    void list.catchUp()
   }
 }

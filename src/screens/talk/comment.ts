@@ -4,12 +4,14 @@ import { isAdmin } from '../../../shared/people/users'
 import { TalkType } from '../../../shared/records/codes'
 import { amount, counted, labelled, text } from '../../../shared/texts'
 import { currentUser, userId } from '../../core/session'
+import { seeReply } from '../../data/people/notices'
 import type { TalkEntry } from '../../data/people/talk'
 import { ago } from '../../widgets/ago'
 import { controls } from '../../widgets/controls/controls'
 import '../../widgets/signs/icons'
 import '../../widgets/people/portrait'
 import { tell } from '../../widgets/tell'
+import { whileConnected } from '../../widgets/while-connected'
 import './content'
 
 /** The author's name as shown to the learner. */
@@ -38,6 +40,27 @@ export class Comment extends LitElement {
   @property({ type: Boolean }) still = false
   /** The number of comments on a post, if `still` is set. */
   @property({ type: Number }) comments?: number
+
+  constructor() {
+    super()
+    whileConnected(this, signal => this.seeWhileInSight(signal))
+  }
+
+  /** A notice of a reply counts as seen once the reply was in sight. */
+  private seeWhileInSight(signal: AbortSignal) {
+    if (!this.small || this.entry.userId === userId()) return
+    let sight = new AbortController()
+    const watcher = new IntersectionObserver(entries => {
+      sight.abort()
+      sight = new AbortController()
+      if (entries.at(-1)?.isIntersecting) seeReply(this.entry.id!, sight.signal)
+    })
+    watcher.observe(this)
+    signal.addEventListener('abort', () => {
+      watcher.disconnect()
+      sight.abort()
+    })
+  }
 
   protected override render() {
     const { entry, still } = this

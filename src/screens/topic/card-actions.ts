@@ -1,3 +1,4 @@
+import { discussedAs } from '../../../shared/learning/own-cards'
 import { isOwn } from '../../../shared/learning/topics'
 import { studyQuestion } from '../../../shared/questions/kinds/flip'
 import { isPlayable } from '../../../shared/questions/kinds/kinds'
@@ -33,7 +34,7 @@ export function cardActions(
     {
       icon: 'discussion',
       label: text('discussion'),
-      run: () => panels.discussion(card.id!, TalkType.card),
+      run: () => panels.discussion(discussedAs(card), TalkType.card),
     },
     // Own cards can't be shared, since others have no access to them.
     isPlayable(card) &&

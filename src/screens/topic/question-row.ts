@@ -1,6 +1,7 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { mediaAddress, withPictures } from '../../../shared/basics/media'
+import { discussedAs } from '../../../shared/learning/own-cards'
 import { latestResults } from '../../../shared/learning/review'
 import { studyQuestion } from '../../../shared/questions/kinds/flip'
 import { isJudged } from '../../../shared/questions/kinds/kinds'
@@ -35,7 +36,7 @@ export class QuestionRow extends LitElement {
       const tell = (count: number) => {
         this.comments = count
       }
-      watchCommentCount(this.card.id!, tell, signal)
+      watchCommentCount(discussedAs(this.card), tell, signal)
     })
   }
 
@@ -76,7 +77,7 @@ export class QuestionRow extends LitElement {
                 icon="discussion"
                 label=${text('discussion')}
                 .count=${this.comments}
-                @click=${() => panels.discussion(this.card.id!, TalkType.card)}
+                @click=${() => panels.discussion(discussedAs(this.card), TalkType.card)}
               ></app-icon-button>
         <button
           class="menu"

@@ -21,6 +21,7 @@ import {
   deleteOwnTopic,
   isOwnCard,
 } from '../../data/content/own-topics'
+import { loadTopics } from '../../data/content/topics'
 import { dropForm, keptForm } from '../../frame/kept-form'
 import { offerActions } from '../../widgets/dialogs/option-sheet'
 import { fill } from '../../widgets/tell'
@@ -106,8 +107,9 @@ export class TopicEditor {
    * Offers to rename, share or delete the topic. `card` is any of its cards, and `isSent` says whether
    * the service has them.
    */
-  changeTopic(card: Card | undefined, isSent: boolean) {
-    const { name, status } = this.topic
+  async changeTopic(card: Card | undefined, isSent: boolean) {
+    // An administrator may have approved it since the screen was opened.
+    const [{ name, status } = this.topic] = await loadTopics([this.topic.id!])
     const canShare = isLoggedIn() && isSent && status !== TopicStatus.waiting
     return offerActions(
       [
@@ -143,7 +145,6 @@ export class TopicEditor {
     await attempt(async () => {
       if (!(await canBeShared(this.topic))) return ui.toast(text('tooLongToShare'))
       await shareOwnTopic(this.topic)
-      this.topic.status = TopicStatus.waiting
       ui.toast(text('sharedWithAll'))
     })
   }
