@@ -215,7 +215,7 @@ const markup = () => html`
 const pages = () => html`<div class="phone">
   <app-tabs
     .tabs=${[
-      { label: text('vocabulary'), icon: 'book' },
+      { label: text('vocabulary'), picture: '/images/icon/vocabulary.svg' },
       { label: text('practice'), icon: 'cards' },
       { label: text('statistics'), icon: 'statistics' },
     ]}
