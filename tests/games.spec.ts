@@ -301,6 +301,40 @@ test('on a small screen, the question stays visible with both answers', async ({
   }
 })
 
+for (const mode of ['practice', 'study']) {
+  test(`on a low laptop, ${mode} with large buttons needs no scrolling`, async ({ page }) => {
+    await page.setViewportSize({ width: 1024, height: 600 })
+    await page.goto(`${address}?game=17&mode=${mode}`)
+    const buttons = page.locator('app-question .buttons button')
+    await expect(buttons).toHaveCount(2)
+    if (mode === 'practice') {
+      await answerWrong(page)
+      await expect(page.getByRole('button', { name: 'Continue' })).toBeVisible()
+    }
+    const main = page.getByRole('main')
+    const hidden = await main.evaluate(main => main.scrollHeight - main.clientHeight)
+    expect(hidden).toBe(0)
+    await expect(buttons.first()).toBeInViewport({ ratio: 1 })
+  })
+}
+
+test('on a low laptop, the button below the questions hides no answer that has the focus', async ({
+  page,
+}) => {
+  await page.setViewportSize({ width: 1024, height: 600 })
+  await page.goto(`${address}?game=15`)
+  const last = page.locator('.choices button').last()
+  await page.getByRole('textbox').focus()
+  for (let choice = 1; choice <= 6; choice++) await page.keyboard.press('Tab')
+  await expect(last).toBeFocused()
+  const submit = await page.getByRole('button', { name: 'Submit' }).boundingBox()
+  const bottomOf = async () => {
+    const { y, height } = (await last.boundingBox())!
+    return y + height
+  }
+  await expect.poll(bottomOf).toBeLessThanOrEqual(submit!.y)
+})
+
 /** Where everything is that was asked, chosen or put together. */
 const places = (page: Page) =>
   page

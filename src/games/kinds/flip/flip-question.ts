@@ -40,10 +40,10 @@ export class FlipQuestionView extends QuestionElement<FlipQuestion, boolean> {
     fillsHeight,
     tones,
     css`
-      /* On a wide screen, the card would be as large as a poster. */
+      /* On a wide screen, the card would be as large as a poster. On a low one, it leaves room for the buttons. */
       @container (min-width: 62rem) {
         app-flip-card {
-          flex: 0 1 28rem;
+          flex: 0 1 min(28rem, var(--question-height, 100dvh) - 7rem - var(--safe-bottom));
         }
       }
       /* Stays on the screen while a long card is scrolled. */

@@ -348,8 +348,13 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
         .split > .parts section {
           padding-inline: var(--column-gap) var(--side);
         }
+        .split > .parts {
+          --foot-height: calc(var(--touch) + 2 * var(--space-4) + var(--safe-bottom));
+          /* Also for who reaches the answers with the keyboard. */
+          scroll-padding-bottom: var(--foot-height);
+        }
         .split > .parts::after {
-          height: calc(var(--touch) + 2 * var(--space-4) + var(--safe-bottom));
+          height: var(--foot-height);
         }
         .split + .foot {
           position: absolute;

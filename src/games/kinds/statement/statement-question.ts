@@ -147,7 +147,8 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
           gap: var(--column-gap);
         }
         .statement {
-          flex: 0 1 24rem;
+          /* Leaves room for the buttons on a low screen. */
+          flex: 0 1 min(24rem, var(--question-height, 100dvh) - 8rem);
           grid-template: 1fr / minmax(0, 1fr) 24px minmax(0, 1fr);
         }
         .buttons {
