@@ -90,6 +90,7 @@ test('finds sets of the content by how words begin, and copies one only once', a
   expect(copies[0]!.cards.map(({ frontText }) => frontText)).toEqual(['Rhine', 'Nile'])
   expect(copies[1]!.id).toBe(copies[0]!.id)
   expect(await ownTopics(ann)).toHaveLength(1)
+  expect(await find(ann, 'riv')).toMatchObject([{ isNewer: false }])
 
   // Who deleted the copy can have another one.
   const gone = Topic.copy(copies[0]!, { status: -1, lastUpdate: Date.now() + 1, cards: [] })

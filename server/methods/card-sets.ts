@@ -125,10 +125,16 @@ async function newerAmong(
 ): Promise<Set<Id | undefined>> {
   const newer = new Set<Id | undefined>()
   if (!account) return newer
-  for (const { id } of sets) {
-    const copy = await copyOf(account.id, SetSource.here, id, context)
-    const set = copy && (await openHere(id!, context))
-    if (set && (await newsFor(copy, set, context)).length) newer.add(id)
+  const [isOne, ids] = among(
+    'setId',
+    sets.map(({ id }) => id),
+  )
+  const sql = `SELECT setId FROM ImportedSet WHERE userId = ? AND source = ? AND ${isOne}`
+  const copied = await context.store.all<{ setId: Id }>(sql, account.id, SetSource.here, ids)
+  for (const { setId } of copied) {
+    const copy = await copyOf(account.id, SetSource.here, setId, context)
+    const set = copy && (await openHere(setId, context))
+    if (set && (await newsFor(copy, set, context)).length) newer.add(setId)
   }
   return newer
 }

@@ -104,7 +104,7 @@ export async function importCardSets(
   const failed: Topic[] = []
   try {
     // Of an earlier copy, what was practised stays, also if its author has removed it.
-    await learner().progress.synchronise()
+    if (wanted.some(({ isNewer }) => isNewer)) await learner().progress.synchronise()
     const plain = wanted.map(set => Topic.copy(set, { cards: [] }))
     const sets = await call('importCardSets', { userId, sets: plain, source }, { loading: false })
     for (const [index, set] of sets.entries()) {

@@ -360,7 +360,11 @@ export class Talk {
       for (const entry of this.withdrawn.values()) {
         if (this.signal.aborted) return
         const memory = await askMemory([entry.id!])
-        if (!memory?.missing.length) await this.removeSent(entry)
+        if (!memory?.missing.length) {
+          await this.removeSent(entry).catch(error => {
+            if (!isFinal(error)) throw error
+          })
+        }
         this.withdrawn.delete(entry.id!)
         await dropUnsent(entry)
       }
