@@ -91,17 +91,17 @@ export class LearnerRows {
   ) {
     const mark = await this.store.nextMark(caller.signedIn().id)
     const { name, type } = table
-    const newer = `SELECT 1 FROM ${name} WHERE userId = ? AND ${keyColumn(type)} = ? AND mark > ?`
-    for (const record of records) {
-      const { userId = '' } = record as { userId?: string }
+    const keys = records.map(record => {
+      caller.signedIn((record as { userId?: string }).userId ?? '')
       const key = keyOf(type, record)
-      caller.signedIn(userId)
       if (!key) throw new Refused('impossible', 'A record has no id')
-      // The device changed an older version of the row, so it has to merge and send again.
-      if (
-        caller.knownMark !== undefined &&
-        (await this.store.first(newer, userId, key, caller.knownMark))
-      ) {
+      return key
+    })
+    if (caller.knownMark !== undefined) {
+      const [isOne, values] = among(keyColumn(type), keys)
+      const newer = `SELECT 1 FROM ${name} WHERE userId = ? AND ${isOne} AND mark > ? LIMIT 1`
+      // The device changed an older version of a row, so it has to merge and send again.
+      if (await this.store.first(newer, caller.signedIn().id, values, caller.knownMark)) {
         throw new Refused('changedMeanwhile', 'Another device has changed this')
       }
     }
