@@ -208,6 +208,26 @@ it('keeps for a newer service what an older one refuses, and warns before a log-
   expect(await look()).toContainEqual(['Planets', 2, ['Mars', 'Venus']])
 })
 
+it('deletes at once what an account has that is too full for more', async () => {
+  const topic = await createOwnTopic('Fruits', myData)
+  const [apple] = [await addOwnCard(topic, word('apple')), await addOwnCard(topic, word('plum'))]
+  await learner().synchronise()
+  const { fetch } = connection
+  const refusal = writeException(refusals.noRoom, 'The account has no room for more')
+  connect({
+    fetch: async (...request) =>
+      String(request[1].body).includes('one too many') ? new Response(refusal) : fetch(...request),
+  })
+  online.mockReturnValue(false)
+  await addOwnCard(topic, word('one too many'))
+  await deleteOwnCards([apple!])
+  online.mockReturnValue(true)
+  await learner().synchronise()
+  await moveToNewDevice()
+  expect(await look()).toContainEqual(['Fruits', 1, ['plum']])
+  connect({ fetch })
+})
+
 it('is synchronised although a request gets lost or comes when the service is busy', async () => {
   const { fetch } = connection
   const replies = [

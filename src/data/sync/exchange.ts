@@ -242,10 +242,14 @@ export class Exchange<T extends Owned> {
     if (await this.pushPart([one!], await this.baseMark())) await this.pushAll(refused)
   }
 
-  /** Sends changes, some at a time. */
+  /** Sends changes, some at a time. Of a full account, the service takes deletions alone, which make room for the rest. */
   async pushAll(waiting: readonly WaitingChange[]): Promise<void> {
     const mark = waiting.length ? await this.baseMark() : undefined
-    for (const part of inParts(waiting, largestPush)) await this.pushPart(part, mark)
+    const isDeletion = ({ content }: WaitingChange) => content.is === 'deletion'
+    const others = waiting.filter(change => !isDeletion(change))
+    for (const changes of [waiting.filter(isDeletion), others]) {
+      for (const part of inParts(changes, largestPush)) await this.pushPart(part, mark)
+    }
   }
 
   /**

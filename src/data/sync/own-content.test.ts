@@ -7,6 +7,7 @@ import { Card, Permission, Topic } from '../../../shared/records'
 import { SetSource, SourceCode, TopicType } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { seeded } from '../../games/testing/fixtures'
+import type { TopicChange } from '../content/own-topics'
 import { form, openDevice } from '../testing/device'
 import { useRestorableService } from '../testing/restorable-service'
 
@@ -80,6 +81,11 @@ test(`each topic and card ends as it was last changed, on all devices (SEED=${se
   const cardsOf = async ({ learner }: Device) =>
     (await learner().ownCards.load()).sort((a, b) => Number(a.frontText) - Number(b.frontText))
 
+  async function changeTopic(device: Device, change: TopicChange) {
+    const topic = anyOf(await topicsOf(device))
+    if (topic) lastTopics.set(topic.id!, await device.changeOwnTopic(topic, change))
+  }
+
   const changes = {
     makeTopic: (device: Device) => device.createTopic(`Topic ${++texts}`),
     async addCard(device: Device) {
@@ -90,15 +96,9 @@ test(`each topic and card ends as it was last changed, on all devices (SEED=${se
       const card = anyOf(await cardsOf(device))
       if (card) await device.learner().ownCards.save(Card.copy(card, { frontText: `${++texts}` }))
     },
-    async rename(device: Device) {
-      const topic = anyOf(await topicsOf(device))
-      if (topic) await device.changeOwnTopic(topic, { name: `Topic ${++texts}` })
-    },
-    async speak(device: Device) {
-      const topic = anyOf(await topicsOf(device))
-      const languages = { frontLanguage: 16 + pick(3), backLanguage: 21 }
-      if (topic) await device.changeOwnTopic(topic, { languages })
-    },
+    rename: (device: Device) => changeTopic(device, { name: `Topic ${++texts}` }),
+    speak: (device: Device) =>
+      changeTopic(device, { languages: { frontLanguage: 16 + pick(3), backLanguage: 21 } }),
     async practise(device: Device) {
       const card = anyOf(await cardsOf(device))
       if (!card) return
