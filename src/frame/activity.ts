@@ -5,8 +5,8 @@ import { app } from '../device/app'
 import { MissingPart } from '../device/part-files'
 import { toast } from '../widgets/dialogs/toast'
 import { when } from '../widgets/tell'
+import { openMenu } from './menu'
 import { tellMissingPart } from './missing-part'
-import { openMenu } from './side-menu'
 import type { View } from './view'
 
 const secondPressMs = 3000

@@ -4,7 +4,7 @@ import { dialogStack } from '../widgets/dialogs/dialog-stack'
 import { isJobRunning } from '../widgets/dialogs/loading'
 import { noteBack } from '../widgets/dialogs/still-here'
 import type { Activity } from './activity'
-import { closeMenu } from './side-menu'
+import { closeMenu } from './menu'
 
 /**
  * Handles the device's back button: closes the topmost dialog or menu or, if there is none, leaves the

@@ -9,15 +9,15 @@ import { currentUser, userId } from '../core/session'
 import { formatDayAndMonth } from '../core/time-ago'
 import '../widgets/signs/badge'
 import { controls } from '../widgets/controls/controls'
-import { noteChange } from '../widgets/controls/double-tap'
 import '../widgets/signs/icons'
 import '../widgets/people/profile'
+import { closeMenu } from './menu'
 import { menuItems } from './menu-items'
 import { countMenuVisit, isTutorialNew } from './tutorial-hint'
 
 /** The menu, which slides in from the left and pushes the page aside. The page is moved by `page.css`. */
 @customElement('app-side-menu')
-class SideMenu extends LitElement {
+export class SideMenu extends LitElement {
   private readonly life = new AbortController()
   /** Whether the tutorial is marked as new. */
   @state() private isTutorialNew = false
@@ -191,25 +191,4 @@ class SideMenu extends LitElement {
 function versionAndDay() {
   const [day = ''] = buildTime().split('/')
   return `${text('version')} ${version} - ${formatDayAndMonth(Date.parse(`${day}T12:00`))}`
-}
-
-let menu: SideMenu | undefined
-
-export function openMenu() {
-  if (menu) return
-  // The learner's name appears where the menu button is.
-  noteChange()
-  menu = new SideMenu()
-  document.body.append(menu)
-  document.documentElement.classList.add('menu-open')
-}
-
-/** Returns whether the menu was open. */
-export function closeMenu() {
-  const open = menu
-  if (open) noteChange()
-  menu = undefined
-  open?.close()
-  document.documentElement.classList.remove('menu-open')
-  return open !== undefined
 }

@@ -5,8 +5,8 @@ import { sounds } from '../device/sounds'
 import { noteChange } from '../widgets/controls/double-tap'
 import { dialogStack } from '../widgets/dialogs/dialog-stack'
 import type { Activity } from './activity'
+import { closeMenu } from './menu'
 import { tellMissingPart } from './missing-part'
-import { closeMenu } from './side-menu'
 
 export interface Route<N extends PlaceName = PlaceName> {
   /** The name of the screen in the analytics. */

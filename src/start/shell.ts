@@ -8,7 +8,7 @@ import { countNotices } from '../data/people/notices'
 import { app } from '../device/app'
 import { notifications } from '../device/notifications'
 import { push } from '../device/push'
-import { closeMenu } from '../frame/side-menu'
+import { closeMenu } from '../frame/menu'
 import { dialogStack } from '../widgets/dialogs/dialog-stack'
 
 declare global {
