@@ -58,8 +58,10 @@ function listenToHistory(listener: () => void) {
   }
   addEventListener('popstate', ({ state }) => {
     if (state !== 'edge') {
-      if (!edgeMs) listener()
+      const wasAtEdge = edgeMs > 0
+      // Before the listener, which may let the page go there again.
       edgeMs = 0
+      if (!wasAtEdge) listener()
     } else if (edgeMs) stayAtEdge()
     else history.forward()
   })
