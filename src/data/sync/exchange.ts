@@ -90,6 +90,8 @@ const screensMs = 100
 export class Exchange<T extends Owned> {
   private readonly turns = new Turns()
   private isPlanned = false
+  /** Whether the device had room for the latest changes of others. */
+  private hasRoom = true
   /** Whether other devices' answers have come along with a change, of which the screens haven't heard. */
   private isUntold = false
 
@@ -139,10 +141,12 @@ export class Exchange<T extends Owned> {
   async run(): Promise<boolean> {
     await this.begin()
     const hasNews = await this.pull().catch(async error => {
+      this.hasRoom = !isFull(error)
       // A device that has no room for news still sends what waits.
-      if (isFull(error)) await this.push()
+      if (!this.hasRoom) await this.push()
       throw error
     })
+    this.hasRoom = true
     await this.push()
     await this.pushRefused()
     return hasNews
@@ -252,13 +256,18 @@ export class Exchange<T extends Owned> {
     }
   }
 
+  /** Whether the changes of other devices are here, as far as the last exchange could tell. */
+  async isUpToDate() {
+    return this.hasRoom && (await this.here.isKnown())
+  }
+
   /**
    * Where several devices add to a record, the service refuses changes that are based on an older one. A device without
    * room for the progress of years sends what was done here, as `merging` has joined it with the service's.
    */
   private async baseMark() {
     const { addsUp, sendsEarly } = this.options.merging
-    const isGuarded = addsUp && (!sendsEarly || (await this.here.isKnown()))
+    const isGuarded = addsUp && (!sendsEarly || (await this.isUpToDate()))
     return isGuarded ? this.here.knownMark() : undefined
   }
 

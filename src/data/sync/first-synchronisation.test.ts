@@ -162,20 +162,9 @@ test('a device without room asks for the progress after longer pauses, and still
   await phone.learner().synchronise()
 
   const tablet = await openDevice(server.address)
-  const [{ Retry }, { StorageError }] = await Promise.all([
-    import('./retry'),
-    import('../../storage/connection'),
-  ])
+  const { Retry } = await import('./retry')
   const plan = vi.spyOn(Retry.prototype, 'planAfterFailure')
-  const { learner } = tablet.databases
-  const { write } = learner
-  vi.spyOn(learner, 'write').mockImplementation((...changes) =>
-    changes
-      .flat()
-      .some(({ sql, values }) => sql.includes('INTO CardProgress') && values.length > 100)
-      ? Promise.reject(new StorageError('full', 'no room'))
-      : write.apply(learner, changes),
-  )
+  await fill(tablet)
   tablet.goOnline(true)
   expect(await tablet.enter(other.account, form.password)).toBe(true)
   await tablet.learner().synchronise()
@@ -186,6 +175,38 @@ test('a device without room asks for the progress after longer pauses, and still
   await phone.learner().synchronise()
   expect((await phone.readProgress()).boxes).toEqual([2, 2, 2, 2, 2, 3, 2, 2, 2, 2, 2, 2])
 })
+
+test('a full device still sends answers after an update that fetches all progress again', async () => {
+  const [phone, tablet] = [await openDevice(server.address), await openDevice(server.address)]
+  for (const device of [phone, tablet]) device.goOnline(true)
+  const other = { ...form, account: 'lan_updated', email: 'updated@example.org' }
+  expect(await phone.signUp(other)).toBe(true)
+  await phone.learner().progress.save(...answersOfYears(phone.learner().owner, cardIds.length))
+  await phone.learner().synchronise()
+  await tablet.signIn(other.account, form.password)
+  await tablet.databases.learner.write([{ sql: 'UPDATE KnownMark SET mark = 0', values: [] }])
+  await fill(tablet)
+  await phone.play({ 5: 1 })
+  await phone.learner().synchronise()
+  await tablet.play({ 5: 1, 6: 0 })
+  await tablet.learner().synchronise()
+  await phone.learner().synchronise()
+  expect((await phone.readProgress()).boxes).toEqual([2, 2, 2, 2, 2, 4, 1, 2, 2, 2, 2, 2])
+})
+
+/** Leaves a device no room for many answers at once. */
+async function fill({ databases }: Awaited<ReturnType<typeof openDevice>>) {
+  const { StorageError } = await import('../../storage/connection')
+  const { learner } = databases
+  const { write } = learner
+  vi.spyOn(learner, 'write').mockImplementation((...changes) =>
+    changes
+      .flat()
+      .some(({ sql, values }) => sql.includes('INTO CardProgress') && values.length > 100)
+      ? Promise.reject(new StorageError('full', 'no room'))
+      : write.apply(learner, changes),
+  )
+}
 
 const years = 2 * partLength + 1000
 

@@ -101,13 +101,16 @@ export const newestGoesOn = <T extends Owned>({ after, fetch, hasMore }: GoingOn
 
     async push(exchange) {
       const { here } = exchange
-      const begun = [...(await loadBegun(here))]
-      if (begun.length) {
-        const mine = await here.load(among(keyColumn(here.type)), [begun])
-        if (!(await here.isKnown())) await exchange.take({ result: await fetch(here.owner, mine) })
-        // The service has no others.
-        await here.database.write(ending(here, begun))
+      const begun = await loadBegun(here)
+      if (!(await exchange.isUpToDate())) {
+        // Of what several devices add to, the service may have more, whoever began it.
+        const changed = hasMore ? (await here.loadUnsent()).map(({ recordId }) => recordId) : []
+        const ids = [...new Set([...begun, ...changed])]
+        const mine = await here.load(among(keyColumn(here.type)), [ids])
+        if (mine.length) await exchange.take({ result: await fetch(here.owner, mine) })
       }
+      // The service has no others.
+      await here.database.write(ending(here, [...begun]))
       const waiting = await here.loadUnsent()
       const later = await loadBegun(here)
       await exchange.pushAll(waiting.filter(({ recordId }) => !later.has(recordId)))
