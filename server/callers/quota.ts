@@ -79,7 +79,7 @@ export class Quota {
     if (known.characters <= (isDeleting ? -reserve : 0)) {
       throw new Refused('noRoom', 'The account has no room for more. Please write to us')
     }
-    if (!isDeleting) known.characters -= characters
+    known.characters -= characters
   }
 
   /** Refuses for a while, once too much was stored from the address or by the account. */

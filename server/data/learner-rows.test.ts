@@ -35,6 +35,9 @@ test('answers from an app that stores no times keep the time at which they came'
   expect(fourth.answerTimes).toEqual([0, ...times.slice(1)])
   const planned = await onPhone([1, 1, 1, 0], { lastUpdate: times[3]! + 1, reviewDate: 7 })
   expect(planned).toMatchObject({ reviewDate: 7, answerTimes: fourth.answerTimes })
+  // Earlier versions end the reviews of a question that the content no longer has.
+  const ended = await onPhone([1, 1, 1, 0], { lastUpdate: times[3]! + 30, reviewDate: 0 })
+  expect(ended).toMatchObject({ reviewDate: 0, answerTimes: fourth.answerTimes })
   // The phone had given another answer before it heard of the fourth.
   const apart = await onPhone([1, 1, 1, 1], { lastUpdate: times[3]! + 50 })
   expect(apart.answerTimes).toEqual([0, times[1], times[2], times[3]! + 50])

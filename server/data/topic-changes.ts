@@ -3,6 +3,7 @@ import { isOwnId } from '../../shared/basics/own-ids'
 import { Card, CardData, Topic } from '../../shared/records'
 import { SetSource, Status } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
+import { unsentFields, withUnsent } from '../../shared/records/record'
 import { type Refusal, Refused } from '../basics/refused'
 import { type Caller, shownName } from '../callers/caller'
 import type { RecordTable } from '../store/record-table'
@@ -19,13 +20,15 @@ import { isParent, pathUp } from './parents'
 const savingPublished = 'impossible'
 
 /**
- * A deleted card makes room for others. If it comes back, a device has corrected it, and sends all of it. A topic keeps
- * its name, since it also comes back for cards that were added to it.
+ * A deleted card makes room for others. If it comes back, a device has corrected it, and sends all of it. A copy still
+ * tells of which card it is, so that the next import doesn't bring that again. A topic keeps its name, since it also
+ * comes back for cards that were added to it.
  */
 function withoutTexts(card: Card): Card {
-  const { id, lastUpdate, orderIndex, parentId, status, type, userId } = card
+  const { id, lastUpdate, orderIndex, originId, parentId, status, type, userId } = card
   if (status !== Status.deleted) return card
-  return Card.create({ id, lastUpdate, orderIndex, parentId, status, type, userId })
+  const left = Card.create({ id, lastUpdate, orderIndex, originId, parentId, status, type, userId })
+  return withUnsent(left, unsentFields(card))
 }
 
 /** What learners and administrators do to topics and their cards, if they may. */

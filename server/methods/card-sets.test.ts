@@ -6,6 +6,7 @@ import { addTable, buildDatabase } from '../../content/packing/database'
 import { Card, CardData, Topic } from '../../shared/records'
 import { SetSource } from '../../shared/records/codes'
 import { refusals } from '../../shared/wire/refusals'
+import { fieldsHeader } from '../../shared/wire/wire'
 import { databasePlans } from '../../src/storage/databases'
 import { startServer } from '../http/server'
 import { outsideSources } from '../outside/outside-sources'
@@ -96,6 +97,21 @@ test('finds sets of the content by how words begin, and copies one only once', a
   const gone = Topic.copy(copies[0]!, { status: -1, lastUpdate: Date.now() + 1, cards: [] })
   await ann.call('updateObjects', { records: [gone] })
   expect((await fetchSet(ann, set!))!.id).not.toBe(copies[0]!.id)
+
+  // A card that was deleted in it stays so.
+  const cardsOf = async (setCopy: Topic) => {
+    const asked = { parentIds: [setCopy.id!], since: new Map(), limit: -1 }
+    return (await ann.call('getCardsOfParents', asked)).get(setCopy.id!) ?? []
+  }
+  const copy = (await fetchSet(ann, set!))!
+  const [first, second] = copy.cards
+  for (const headers of [{}, { [fieldsHeader]: 'none' }]) {
+    const deleted = { ...first!, status: -1, lastUpdate: Date.now() + 2 }
+    const corrected = { ...second!, frontHint: 'In Africa', lastUpdate: Date.now() + 2 }
+    await ann.call('updateObjects', { records: [deleted, corrected] }, headers)
+    await fetchSet(ann, set!)
+    expect(await cardsOf(copy)).toHaveLength(2)
+  }
 
   const guest = new Device(server.address)
   await expect(fetchSet(guest, set!)).rejects.toMatchObject({ code: refusals.needsAccount })

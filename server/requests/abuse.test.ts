@@ -291,10 +291,14 @@ test('request ids are short, long answers are made anew, and an account has room
   await quota.take(device.userId, 4_000_000)
   await quota.take(device.userId, 1_000_000)
   await add('twice')
-  await expect(quota.take(device.userId, 2_000_000)).rejects.toMatchObject({
-    code: refusals.noRoom,
-  })
+  const noRoom = { code: refusals.noRoom }
+  await expect(quota.take(device.userId, 2_000_000)).rejects.toMatchObject(noRoom)
 
+  // Whatever calls itself deleted may be long, too.
+  const deleting = async () => {
+    for (let sent = 0; sent < 12; sent++) await quota.take(device.userId, 2_000_000, true)
+  }
+  await expect(deleting()).rejects.toMatchObject(noRoom)
   await store.close()
 })
 

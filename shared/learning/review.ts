@@ -72,10 +72,11 @@ export function withTimesFrom(
   now: number,
 ) {
   if (!before) return progress
-  const { history, lastUpdate = 0 } = progress
+  const { history, lastUpdate = 0, reviewDate } = progress
   const time = lastUpdate > 0 ? Math.min(lastUpdate, now) : now
-  // Of several devices that were offline, one may not know all answers, but its last one is new.
-  const isAnswered = time >= laterThan(before.lastUpdate, 0)
+  // Of several devices that were offline, one may not know all answers, but its last one is new. Without an answer, these
+  // apps only end the reviews of a question that the content no longer has.
+  const isAnswered = reviewDate !== 0 && time >= laterThan(before.lastUpdate, 0)
   const added = Math.max(history.length - before.history.length, isAnswered ? 1 : 0)
   const known = history.length - added
   const times = history.map((_, at) =>
