@@ -44,8 +44,8 @@ test('two learners play the same questions, and the line to one of them is cut f
   await page.getByText('Challenge info').tap()
   await page.getByRole('combobox', { name: 'Time per question' }).selectOption('60')
   await button(page, 'Play · duel-rob').dblclick()
-  await play(page, 1, 1)
-  await expect(page.getByText('Points for speed')).toBeVisible()
+  // They are shown for a second only.
+  await Promise.all([page.getByText('Points for speed').waitFor(), play(page, 1, 1)])
   await expect(button(page, /^Notifications/)).toHaveCount(0)
   // After the app was closed, the challenge continues at its current time.
   await open(page)
