@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { expect, inject, test } from 'vitest'
+import { SetSource } from '../../shared/records/codes'
 import { crc32 } from '../../shared/wire/types'
 import { startServer } from '../http/server'
 import { emptyDatabase } from '../testing/database'
@@ -171,6 +172,27 @@ test('copies of card sets that nobody finds any more are deleted', async () => {
     (await store.all<{ id: string }>(`SELECT id FROM ${table} ORDER BY id`)).map(({ id }) => id)
   expect(await ids('Topic')).toEqual(['deleted', 'found', 'own'])
   expect(await ids('Card')).toEqual(['in found', 'in own'])
+  await store.close()
+  data.remove()
+})
+
+test('what was written about many copied cards moves to those of their author', async () => {
+  const data = await emptyDatabase()
+  const store = openStore(data.database)
+  await createTables(store)
+  const places = Array.from({ length: 12 }, (_, index) => 10 + index)
+  for (const orderIndex of places) {
+    for (const parentId of ['7', '8']) {
+      await store.put('Card', { id: `${parentId}${orderIndex}`, parentId, orderIndex, mark: 1 })
+    }
+    const comment = { userId: 'ann', type: 1, content: '', image: '', createdTime: 99 - orderIndex }
+    await store.put('Discussion', { id: `${orderIndex}`, parentId: `8${orderIndex}`, ...comment })
+  }
+  const copied = { userId: 'ann', source: SetSource.here, setId: '7', topicId: '8' }
+  await store.put('ImportedSet', copied)
+  await store.setUp(() => runAgain(store, 21))
+  const found = await store.all('SELECT parentId FROM Discussion ORDER BY id')
+  expect(found).toEqual(places.map(place => ({ parentId: `7${place}` })))
   await store.close()
   data.remove()
 })
