@@ -81,15 +81,20 @@ async function timeOf(context: BrowserContext, address: string, isReady: Ready) 
  */
 async function scriptOfFirstVisit(context: BrowserContext, address: string) {
   const page = await context.newPage()
-  const loading: Promise<number>[] = []
+  // By address, since some are first fetched as plain files.
+  const loading = new Map<string, Promise<number>>()
   page.on('response', response => {
-    if (response.request().resourceType() !== 'script' || /worker|sqlite/.test(response.url()))
-      return
-    loading.push(response.body().then(body => gzipSync(body).length))
+    const { pathname, protocol } = new URL(response.url())
+    if (protocol === 'blob:' || !pathname.endsWith('.js') || /worker|sqlite/.test(pathname)) return
+    if (loading.has(pathname)) return
+    loading.set(
+      pathname,
+      response.body().then(body => gzipSync(body).length),
+    )
   })
   await page.goto(address, { waitUntil: 'commit' })
   await page.waitForFunction(isHome)
-  const sizes = await Promise.all(loading)
+  const sizes = await Promise.all(loading.values())
   // Waits for the service worker, since later visits load the app from the device.
   await page.evaluate(() => navigator.serviceWorker.ready)
   await setTimeout(3000)
