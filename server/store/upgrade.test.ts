@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { expect, inject, test } from 'vitest'
-import { SetSource } from '../../shared/records/codes'
+import { SetSource, TalkType } from '../../shared/records/codes'
 import { crc32 } from '../../shared/wire/types'
 import { startServer } from '../http/server'
 import { emptyDatabase } from '../testing/database'
@@ -176,23 +176,37 @@ test('copies of card sets that nobody finds any more are deleted', async () => {
   data.remove()
 })
 
-test('what was written about many copied cards moves to those of their author', async () => {
+test('copies of shared cards find their cards, and bring what was written there', async () => {
   const data = await emptyDatabase()
   const store = openStore(data.database)
   await createTables(store)
-  const places = Array.from({ length: 12 }, (_, index) => 10 + index)
-  for (const orderIndex of places) {
-    for (const parentId of ['7', '8']) {
-      await store.put('Card', { id: `${parentId}${orderIndex}`, parentId, orderIndex, mark: 1 })
-    }
-    const comment = { userId: 'ann', type: 1, content: '', image: '', createdTime: 99 - orderIndex }
-    await store.put('Discussion', { id: `${orderIndex}`, parentId: `8${orderIndex}`, ...comment })
+  const put = (id: number, parentId: string, orderIndex: number, frontText = String(orderIndex)) =>
+    store.put('Card', { id: String(id), parentId, orderIndex, frontText, status: 1, mark: 1 })
+  const ask = (id: number, parentId: number) =>
+    store.put('Discussion', {
+      ...{ id: String(id), parentId: String(parentId), userId: 'ann', type: TalkType.card },
+      ...{ content: 'Why?', image: '', createdTime: id },
+    })
+  // Ann has imported Tess' cards and shared them again, and Bob has imported hers.
+  const copies = { 20: ['', '10'], 30: ['ann', '20'], 40: ['', '30'], 50: ['bob', '40'] }
+  for (const [topicId, [userId, setId]] of Object.entries(copies)) {
+    await store.put('ImportedSet', { userId, source: SetSource.here, setId, topicId })
   }
-  const copied = { userId: 'ann', source: SetSource.here, setId: '7', topicId: '8' }
-  await store.put('ImportedSet', copied)
-  await store.setUp(() => runAgain(store, 21))
-  const found = await store.all('SELECT parentId FROM Discussion ORDER BY id')
-  expect(found).toEqual(places.map(place => ({ parentId: `7${place}` })))
+  const places = Array.from({ length: 15 }, (_, index) => index + 1)
+  for (const place of places) {
+    await put(120 - place, '10', place)
+    for (const parentId of Object.keys(copies)) await put(+parentId * 10 + place, parentId, place)
+    await ask(place, 500 + place)
+  }
+  // Bob has deleted the last card, and written one that nobody else has.
+  await put(999, '50', 15, 'own')
+  await ask(16, 999)
+
+  await store.run('DELETE FROM Upgrade WHERE number >= 21')
+  await store.setUp(() => upgrade(store))
+  const sql = 'SELECT parentId FROM Discussion ORDER BY createdTime'
+  const found = await store.all<{ parentId: string }>(sql)
+  expect(found.map(({ parentId }) => +parentId)).toEqual([...places.map(one => 120 - one), 999])
   await store.close()
   data.remove()
 })
