@@ -99,11 +99,33 @@ test('a device that is busy for seconds doesn’t take its own lock for that of 
   expect(await look(page)).toMatchObject({ cards: [] })
 })
 
-test('files that a closed page still has for seconds don’t look like another tab', async ({
+test('a browser that refuses to store anything also refuses to let windows talk, and still works', async ({
+  context,
+}) => {
+  const page = await blankPage(context)
+  await prepareWorker(
+    context,
+    `const refuse = () => { throw new DOMException('The operation is insecure.', 'SecurityError') }
+    self.BroadcastChannel = class { constructor() { refuse() } }
+    StorageManager.prototype.getDirectory = LockManager.prototype.request = async () => refuse()`,
+  )
+  expect(await look(page)).toMatchObject({ cards: [] })
+})
+
+test('files that a closed page still has for seconds don’t look like another tab, or like a fault in Safari', async ({
   context,
 }) => {
   const page = await blankPage(context)
   await save(page, 'kept')
+  await prepareWorker(
+    context,
+    `const { createSyncAccessHandle: open } = FileSystemFileHandle.prototype
+    let tries = 0
+    FileSystemFileHandle.prototype.createSyncAccessHandle = function () {
+      const name = ++tries % 2 ? 'InvalidStateError' : 'NoModificationAllowedError'
+      return open.call(this).catch(() => { throw new DOMException('', name) })
+    }`,
+  )
   await page.reload()
   await page.evaluate(async () => {
     const hold = async () => {
@@ -129,6 +151,22 @@ test('files that a closed page still has for seconds don’t look like another t
     await new Promise(resolve => worker.addEventListener('message', resolve))
   })
   expect(await look(page)).toMatchObject({ cards: ['kept'] })
+})
+
+test('a page that the browser keeps for the way back leaves its databases, although Safari stops it at once', async ({
+  context,
+}) => {
+  await prepareWorker(
+    context,
+    `self.BroadcastChannel = class { postMessage() {} }
+    addEventListener('message', ({ data }) => {
+      if (data.isVisible === false) self.setTimeout = () => 0
+    })`,
+  )
+  const first = await blankPage(context)
+  await save(first, 'kept')
+  await first.evaluate(() => void dispatchEvent(new Event('pagehide')))
+  expect(await look(await blankPage(context))).toMatchObject({ cards: ['kept'] })
 })
 
 test('the folder is listed again and again, since private windows forget what nobody lists', async ({

@@ -5,10 +5,10 @@ import type { SharingNews } from './sharing'
 import { Databases } from './store'
 import workerUrl from './worker?worker&url'
 
-/** A request to the worker, or whether the learner sees this window. */
+/** A request to the worker, or whether the learner sees this window, or is leaving its page. */
 export type WorkerMessage =
   | { readonly id: number; readonly method: keyof Requests; readonly args: readonly unknown[] }
-  | { readonly isVisible: boolean }
+  | { readonly isVisible: boolean; readonly isLeft: boolean }
 
 /** A message from the worker: the response to a request, or news about the databases. */
 export type WorkerReply =
@@ -39,11 +39,11 @@ export function beginOpening(
   onNews: (news: StorageNews) => void = () => {},
   engine?: Promise<void>,
 ): Opening {
-  let show = () => {}
+  let show = (_isLeft = false) => {}
   const start = () => {
     const worker = startWorker()
-    show = () => {
-      const message: WorkerMessage = { isVisible: !document.hidden }
+    show = (isLeft = false) => {
+      const message: WorkerMessage = { isVisible: !document.hidden && !isLeft, isLeft }
       worker.postMessage(message)
     }
     show()
@@ -53,6 +53,9 @@ export function beginOpening(
     })
   }
   document.addEventListener('visibilitychange', () => show())
+  addEventListener('pagehide', () => show(true))
+  // The learner has come back to a page that the browser has kept.
+  addEventListener('pageshow', ({ persisted }) => persisted && show())
   const connection = connectSafely(engine ? engine.then(start) : Promise.resolve(start()), !!engine)
   return { databases: new Databases(connection), open: connection.open, useHere: () => show() }
 }

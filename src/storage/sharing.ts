@@ -29,14 +29,15 @@ const name = 'databases'
  * just when it gets the lock, others take it away after a while. That is safe, since the files can only be open once.
  */
 export class Sharing {
-  private readonly others = new BroadcastChannel(name)
+  /** Only with the first use of the files, since browsers that refuse to store anything refuse this, too. */
+  private others?: BroadcastChannel
   private isVisible = false
   /** Whether this window keeps the files while it is idle. */
   private isInUse = false
   private isHere = false
   /** How much is being done with the files. */
   private uses = 0
-  /** Whether another window waits for the files. */
+  /** Whether the files must go as soon as they are idle, since another window waits or this one will be stopped. */
   private isAwaited = false
   private gaveWayAt = Number.NEGATIVE_INFINITY
   private taking?: Promise<void>
@@ -47,19 +48,21 @@ export class Sharing {
   constructor(
     private readonly files: SharedFiles,
     private readonly tell: (news: SharingNews) => void,
-  ) {
-    this.others.onmessage = () => this.giveWay()
-  }
+  ) {}
 
-  /** The learner sees this window or doesn't, or wants to use it in place of another one. */
-  show(isVisible: boolean) {
+  /**
+   * The learner sees this window or doesn't, or wants to use it in place of another one. With `isLeft`, the page is
+   * being left. Safari keeps it for the way back, but stops it at once, and would also keep its files.
+   */
+  show(isVisible: boolean, isLeft = false) {
     this.isVisible = isVisible
     this.isInUse = isVisible
-    this.isAwaited = false
+    this.isAwaited = isLeft || (this.isAwaited && !isVisible)
     this.gaveWayAt = Number.NEGATIVE_INFINITY
     this.endPause()
-    if (isVisible) void this.comeBack()
-    else this.restSoon()
+    if (isVisible) return void this.comeBack()
+    if (isLeft) this.rest()
+    this.restSoon()
   }
 
   /** Runs work with the files. It must not wait for the network, since other windows may wait for the files. */
@@ -137,7 +140,14 @@ export class Sharing {
     return this.taking
   }
 
+  private meetOthers() {
+    const others = new BroadcastChannel(name)
+    others.onmessage = () => this.giveWay()
+    return others
+  }
+
   private async waitForFiles() {
+    this.others ??= this.meetOthers()
     if (performance.now() - this.gaveWayAt < longPauseMs) await this.pause(longPauseMs)
     for (let tries = 0; ; ) {
       const hasLock = await this.lock(tries > mostTries)
@@ -185,5 +195,7 @@ export class Sharing {
   }
 }
 
+/** Safari has a name of its own for it. */
 const isLocked = (error: unknown) =>
-  error instanceof DOMException && error.name === 'NoModificationAllowedError'
+  error instanceof DOMException &&
+  ['NoModificationAllowedError', 'InvalidStateError'].includes(error.name)

@@ -64,7 +64,7 @@ self.onmessage = async ({ data }: MessageEvent<WorkerMessage>) => {
   if ('isVisible' in data) {
     // The download of SQLite must not keep the files from other windows.
     if ((await areThereFiles) && (await loading.catch(() => undefined)))
-      sharing.show(data.isVisible)
+      sharing.show(data.isVisible, data.isLeft)
     return
   }
   const { id, method, args } = data
