@@ -3,7 +3,7 @@ import { LitElement } from 'lit'
 import { Day } from '../../shared/basics/day'
 import { speaking } from '../../shared/learning/settings'
 import { language, onLanguageChange, setLanguage, text } from '../../shared/texts'
-import { fire } from '../core/events'
+import { fire, on } from '../core/events'
 import { panels } from '../core/panels'
 import { currentPlace, navigateThrough } from '../core/places'
 import { isLoggedIn, onOtherPerson, onSession, session, userId } from '../core/session'
@@ -13,8 +13,6 @@ import { bringUpToDate, forgetLogin, lostLogin, restoreUser } from '../data/acco
 import { ads } from '../data/ads/ads'
 import { followCountry } from '../data/content/country'
 import { learner } from '../data/learner/learner'
-import { followOtherDevices } from '../data/learner/other-devices'
-import { hearNotices } from '../data/people/notices'
 import { analytics } from '../device/analytics'
 import { app } from '../device/app'
 import { network } from '../device/network'
@@ -170,10 +168,22 @@ async function openFirstScreen() {
   // The service may have answered before there were any panels.
   if (session().isRefused) panels.signInAgain(false)
   openParked()
-  for (const follow of [hearNotices, followOtherDevices]) {
-    follow()
-    onSession(follow, forever)
-  }
+  const follow = () => void followNews().catch(console.warn)
+  follow()
+  onSession(follow, forever)
+  on('OnlineAgainEvent', follow, forever)
+}
+
+/** Whose news the page already hears. */
+let followed: object | undefined
+
+async function followNews() {
+  if (!isLoggedIn() && !isPhoneApp()) return
+  const { followOtherDevices, hearNotices } = await import('./news')
+  if (followed === session()) return
+  followed = session()
+  hearNotices()
+  followOtherDevices()
 }
 
 /** Stores the files of the web app for offline use. The phone app already contains them. */

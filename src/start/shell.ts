@@ -4,7 +4,6 @@ import { panels } from '../core/panels'
 import { parked } from '../core/parked'
 import { currentPlace, goTo } from '../core/places'
 import { isLoggedIn } from '../core/session'
-import { countNotices } from '../data/people/notices'
 import { app } from '../device/app'
 import { notifications } from '../device/notifications'
 import { push } from '../device/push'
@@ -32,7 +31,7 @@ export function listenToShell() {
   }
   window.onNotification = message => {
     // Delayed, since the live connection has usually delivered the message already.
-    if (cameWhileOpen(message)) setTimeout(() => isLoggedIn() && void countNotices(), 3000)
+    if (cameWhileOpen(message)) setTimeout(() => isLoggedIn() && void lookForNotices(), 3000)
   }
   window.onLocalNotification = notice => {
     parked.notificationView = viewOf(notice?.data)
@@ -53,6 +52,8 @@ export function listenToShell() {
     .catch(console.warn)
   void app.onLink(link => window.handleOpenURL(link))
 }
+
+const lookForNotices = async () => (await import('./news')).countNotices().catch(console.warn)
 
 /** Opens the link or the reminder that started the app. */
 export function openParked() {
