@@ -247,8 +247,9 @@ test.runIf(inject('postgres'))(
     await vi.waitFor(() => expect(stream.lines).toHaveLength(1), patience)
     const database = new pg.Client({ connectionString: data.database })
     await database.connect()
+    // The connection that listens asks something every half a minute, to see whether it is still there.
     await database.query(`SELECT pg_terminate_backend(pid) FROM pg_stat_activity
-    WHERE query LIKE 'LISTEN%' AND datname = current_database()`)
+    WHERE (query LIKE 'LISTEN%' OR query = 'SELECT 1') AND datname = current_database()`)
     await database.end()
     await stream.ended
   },
