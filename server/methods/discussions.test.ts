@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
+import { newOwnId } from '../../shared/basics/own-ids'
 import { newUuid } from '../../shared/basics/uuid'
 import { newUserSetting } from '../../shared/learning/settings'
-import { Discussion } from '../../shared/records'
+import { Card, Discussion, Topic } from '../../shared/records'
 import { refusals } from '../../shared/wire/refusals'
 import { mostConversations, requestHeader, writeRequest } from '../../shared/wire/wire'
 import { openStore } from '../store/open-store'
@@ -179,6 +180,26 @@ test('two learners have one conversation, which nobody else reads', async () => 
   await expect(write(eve, id, 'Me too')).rejects.toEqual(refused('notAllowed'))
   await expect(write(eve, message, 'Me too')).rejects.toEqual(refused('notAllowed'))
   expect(await eve.call('getConversationById', { id })).toBeUndefined()
+})
+
+test('nobody leads the messages and comments of others to where they read them', async () => {
+  const [ann, bob, eve] = [await learner('ann'), await learner('bob'), await learner('eve')]
+  const names = { userName: '', otherName: '' }
+  const between = { userId: ann.userId, otherId: bob.userId, ...names }
+  const chat = (await ann.call('getConversation', between))!.id!
+  const comment = await write(ann, '4600000000000102', 'Is it so?')
+  const originId = await write(eve, '4600000000000102', 'Tell me')
+  const { userId } = eve
+  const topic = Topic.create({ id: newOwnId(), parentId: '-100', appId, userId })
+  // Cards may have ids that were given out before a restore from a backup.
+  const cards = [chat, comment].map(id => Card.create({ id, parentId: topic.id, userId, originId }))
+  await eve.call('updateObjects', { records: [topic] })
+  await eve.call('updateObjects', { records: cards })
+  await write(ann, chat, 'Our secret', 0)
+  await write(bob, comment, 'Yes', 0)
+  expect(await read(eve, originId)).toEqual([])
+  expect(await read(bob, chat)).toMatchObject([{ content: 'Our secret' }])
+  expect(await read(ann, comment)).toMatchObject([{ content: 'Yes' }])
 })
 
 test('conversations come in parts, which nobody else can ask for', async () => {
