@@ -66,6 +66,9 @@ test('only files that nobody has sent or named for a year are deleted', async ()
 
   const old = Date.now() - 400 * 86_400_000
   await store.run('UPDATE Upload SET time = ? WHERE name <> ?', old, basename(recent!))
+  // Somebody who had the same picture has deleted theirs.
+  const released = { name: basename(recent!), userId: 'ben', bucket: 'userdata', size: 4, time: 0 }
+  await store.put('Upload', released)
   let steps = 0
   const unusedFiles = new UnusedFiles(store, tables, uploadFolder)
   await unusedFiles.delete(async () => {
@@ -76,7 +79,7 @@ test('only files that nobody has sent or named for a year are deleted', async ()
   })
   const kept = paths.filter(path => path !== unused).map(path => basename(path!))
   expect(readdirSync(uploadFolder).sort()).toEqual(kept.sort())
-  const left = await store.all<{ name: string }>('SELECT name FROM Upload ORDER BY name')
+  const left = await store.all<{ name: string }>('SELECT DISTINCT name FROM Upload ORDER BY name')
   expect(left.map(({ name }) => name)).toEqual(kept)
   expect(await upload(5)).toBe(unused)
   expect(readdirSync(uploadFolder)).toHaveLength(10)

@@ -50,7 +50,7 @@ export class UnusedFiles {
   /** `pause` is called after each small step, so that others get their turn. */
   async delete(pause: () => Promise<unknown>) {
     await this.finishEarlier()
-    const sql = 'SELECT min(time) AS time FROM Upload'
+    const sql = `SELECT min(time) AS time FROM Upload WHERE time > ${released}`
     const { time: oldest } = (await this.store.first<{ time: number | null }>(sql))!
     const now = Date.now()
     if (!oldest || oldest > now - keptMs - restMs) return
