@@ -108,8 +108,6 @@ async function moveComments(store: Store) {
     `SELECT Discussion.id, originId, createdTime FROM Discussion JOIN Card ON Card.id = Discussion.parentId
       WHERE originId IS NOT NULL ORDER BY createdTime`,
   )
-  // Together, since transactions that others could wait for take them in the order of their names.
-  await store.nextMarks([...new Set(found.map(({ originId }) => `talk ${originId}`))])
   const isTaken = (parentId: Id, time: number) =>
     store.first('SELECT 1 FROM Discussion WHERE parentId = ? AND createdTime = ?', parentId, time)
   const talks = groupBy(found, ({ originId }) => originId)
