@@ -103,8 +103,11 @@ export async function importCardSets(
   goTo({ set: wanted[0]!, position: 1, count: wanted.length })
   const failed: Topic[] = []
   try {
-    // Of an earlier copy, what was practised stays, also if its author has removed it.
-    if (wanted.some(({ isNewer }) => isNewer)) await learner().progress.synchronise()
+    // Of an earlier copy, what was practised, marked or noted stays, also if its author has removed it.
+    if (wanted.some(({ isNewer }) => isNewer)) {
+      const { boxes, notes, progress } = learner()
+      await Promise.all([boxes, notes, progress].map(table => table.synchronise()))
+    }
     const plain = wanted.map(set => Topic.copy(set, { cards: [] }))
     const sets = await call('importCardSets', { userId, sets: plain, source }, { loading: false })
     for (const [index, set] of sets.entries()) {

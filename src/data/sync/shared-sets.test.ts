@@ -119,9 +119,11 @@ test('what a teacher corrects, adds and removes reaches the pupils who have the 
   // The menu offers to share it again at once.
   await vi.waitFor(async () => expect((await teacher.topic()).status).toBe(TopicStatus.published))
 
-  // Two are offline meanwhile: one corrects the card in her own way, the other practises the removed one.
+  // Two are offline meanwhile: one corrects a card in his own way and marks the removed one, the other practises it.
   for (const pupil of [bob, eve]) pupil.goOnline(false)
   await bob.correct('b', 'mine')
+  const marked = await bob.card('d')
+  await bob.learner().boxes.toggle('bookmarked', marked.id!, marked.parentId!, 3)
   await eve.playOwn(1, { ...d, database: 3 })
   expect(await ann.import()).toBe(true)
   expect(await ann.texts()).toEqual(['a2', 'b1', 'c1', 'e1', 'f1'])
@@ -133,7 +135,7 @@ test('what a teacher corrects, adds and removes reaches the pupils who have the 
   for (const pupil of [ann, bob, eve]) expect(await pupil.import()).toBe(true)
   for (const pupil of [ann, bob, eve]) await pupil.synchronise()
   expect(await ann.texts()).toEqual(['a2', 'b2', 'c1', 'e1', 'f1'])
-  expect(await bob.texts()).toEqual(['a2', 'bmine', 'c1', 'e1', 'own1', 'f1'])
+  expect(await bob.texts()).toEqual(['a2', 'bmine', 'c1', 'd1', 'e1', 'own1', 'f1'])
   expect(await eve.texts()).toEqual(['a2', 'b2', 'c1', 'd1', 'e1', 'f1'])
   expect(await Promise.all([ann, bob, eve].map(async pupil => (await pupil.topic()).id))).toEqual(
     ids,
