@@ -137,8 +137,15 @@ async function leave() {
 
 async function endHere() {
   await leaveSession()
+  await forgetGuest().catch(console.warn)
   beginAsGuest()
   endLate()
+}
+
+/** Whoever uses the device next doesn't find what was typed before the login, perhaps with an email address. */
+async function forgetGuest() {
+  const { forgetDrafts } = await import('../people/unsent')
+  await forgetDrafts(await guestId())
 }
 
 const locking = perSession(() => ({ hasBegun: false }))

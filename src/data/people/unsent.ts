@@ -55,3 +55,6 @@ export async function keptDraft(author: string, about: string): Promise<string> 
   const [row] = await kept().load('id = ?', [draftKey(author, about)])
   return row?.content ?? ''
 }
+
+/** Deletes all that somebody has typed but not sent or saved. */
+export const forgetDrafts = (author: string) => kept().remove('id LIKE ?', [draftKey(author, '%')])

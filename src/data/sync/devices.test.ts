@@ -578,12 +578,19 @@ test('a screen that was opened before another device changed something changes o
   }
 })
 
-test('nobody goes on with the settings of another', async () => {
+test('nobody goes on with the settings of another, nor with what they typed before the login', async () => {
   const phone = await openApp()
+  const [{ keepDraft }, { userId }] = await Promise.all([
+    import('../people/unsent'),
+    import('../../core/session'),
+  ])
+  await keepDraft(userId(), 'feedback', 'Write to ann@example.org')
   phone.goOnline(true)
   await phone.signUp({ ...form, account: 'early_bird' })
   await phone.learner().settings.save({ ...newUserSetting('', false), hourPush: 5 })
   await phone.logOut()
+  const drafts = "SELECT id FROM Kept WHERE id LIKE 'draft %'"
+  expect(await phone.databases.learner.query(drafts)).toEqual([])
   expect(phone.hour()).toBe(7)
   await phone.signUp({ ...form, account: 'sleeper' })
   expect(phone.hour()).toBe(7)
