@@ -102,7 +102,8 @@ export class TopicChanges {
       const { mark } = await this.begin(caller, parentId, savingPublished)
       // After a restore from a backup, cards may come back before the topic that had got its id here.
       if (!(await this.store.isGivenOut(parentId ?? ''))) await this.mustFit(parentId)
-      await this.tables.cards.save((await this.withOwners(caller, own)).map(withoutTexts), mark)
+      const cards = await this.withOrigins(await this.withOwners(caller, own))
+      await this.tables.cards.save(cards.map(withoutTexts), mark)
     }
   }
 
@@ -173,6 +174,18 @@ export class TopicChanges {
       owned.push({ ...record, userId: userId ?? own })
     }
     return owned
+  }
+
+  /** A device may have changed a copy before it has heard of which card it is one. */
+  private async withOrigins(cards: readonly Card[]): Promise<Card[]> {
+    const [isOne, ids] = among(
+      'id',
+      cards.filter(({ originId }) => !originId).map(({ id }) => id),
+    )
+    const sql = `SELECT id, originId, originText FROM Card WHERE originId IS NOT NULL AND ${isOne}`
+    const found = await this.store.all<Pick<Card, 'id' | 'originId' | 'originText'>>(sql, ids)
+    const originOf = new Map(found.map(origin => [origin.id, origin]))
+    return cards.map(card => ({ ...card, ...originOf.get(card.id) }))
   }
 
   /** Refuses a parent that doesn't exist yet, or that lies below the topic itself. */

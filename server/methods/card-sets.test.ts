@@ -98,16 +98,22 @@ test('finds sets of the content by how words begin, and copies one only once', a
   await ann.call('updateObjects', { records: [gone] })
   expect((await fetchSet(ann, set!))!.id).not.toBe(copies[0]!.id)
 
-  // A card that was deleted in it stays so.
+  // A card that was deleted or corrected in it stays so, whatever the device knows of where it is from.
   const cardsOf = async (setCopy: Topic) => {
     const asked = { parentIds: [setCopy.id!], since: new Map(), limit: -1 }
     return (await ann.call('getCardsOfParents', asked)).get(setCopy.id!) ?? []
   }
   const copy = (await fetchSet(ann, set!))!
   const [first, second] = copy.cards
-  for (const headers of [{}, { [fieldsHeader]: 'none' }]) {
-    const deleted = { ...first!, status: -1, lastUpdate: Date.now() + 2 }
-    const corrected = { ...second!, frontHint: 'In Africa', lastUpdate: Date.now() + 2 }
+  const unknown = { originId: undefined, originText: '' }
+  for (const [time, known, headers] of [
+    [2, {}, {}],
+    [3, {}, { [fieldsHeader]: 'none' }],
+    [4, unknown, {}],
+  ] as const) {
+    const lastUpdate = Date.now() + 1000 * time
+    const deleted = { ...first!, ...known, status: -1, lastUpdate }
+    const corrected = { ...second!, frontHint: 'In Africa', lastUpdate }
     await ann.call('updateObjects', { records: [deleted, corrected] }, headers)
     await fetchSet(ann, set!)
     expect(await cardsOf(copy)).toHaveLength(2)
