@@ -67,6 +67,9 @@ export async function restoreUser(): Promise<void> {
 /** The account that is logged in on this device. A guest has one, too, after choosing a name. */
 const storedUser = async () => (await databases().account.store(UserInfo).load('true LIMIT 1'))[0]
 
+/** Whether the learner has logged out in another window, of which this one hears when it is used again. */
+export const hasLeftElsewhere = async () => isLoggedIn() && (await storedUser())?.id !== userId()
+
 async function goOnAs(user: UserInfo) {
   await recallMemberships(user).catch(console.warn)
   beginSession(UserInfo.copy(user, { loggedIn: !isGuest(user) }))

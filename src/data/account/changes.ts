@@ -4,7 +4,7 @@ import { AccountResult } from '../../../shared/records/codes'
 import { displayName, isLoggedIn, session } from '../../core/session'
 import { call } from '../../remote'
 import { learner } from '../learner/learner'
-import { remember } from './account'
+import { hasLeftElsewhere, remember } from './account'
 import { failed, refuse } from './failure'
 
 export interface AccountChanges {
@@ -34,7 +34,8 @@ export async function updateAccount({ name, account, password }: AccountChanges)
       return failed(error)
     }
   }
-  if (own.signal.aborted) return false
+  // What is stored now would log them in again.
+  if (own.signal.aborted || (await hasLeftElsewhere())) return false
   const { user } = own
   if (name) user.name = name
   if (changes.account) user.account = changes.account

@@ -619,6 +619,20 @@ test('an account with a new name and password opens with these alone', async () 
   expect(phone.said).toContain('Hello Mai')
 })
 
+test('whoever logs out stays logged out, also if another window was just changing the name', async () => {
+  const phone = await openApp()
+  phone.goOnline(true)
+  await phone.signUp({ ...form, account: 'two_windows' })
+  const other = await openDevice(server.address, phone.storage)
+  other.goOnline(true)
+  phone.delayReplies(3000)
+  const changed = phone.updateAccount({ name: 'Lan', account: '' })
+  await other.logOut()
+  expect(await changed).toBe(false)
+  await other.meetOtherWindow()
+  expect(other.isGuest()).toBe(true)
+})
+
 test('who was logged out by a new password hears of it, and nothing that waits gets lost', async () => {
   const [phone, tablet] = [await openApp(), await openApp()]
   for (const device of [phone, tablet]) device.goOnline(true)
