@@ -57,7 +57,7 @@ export async function linkCopies(store: Store) {
     ORDER BY length(topicId), topicId`
   const shared = await store.all<{ setId: Id; topicId: Id }>(sql, SetSource.here)
   for (const { setId, topicId } of shared) {
-    await store.run(`${linking} AND topicId = ?`, setId)
+    if (await store.run(`${linking} AND topicId = ?`, setId)) await unlinkAdded(store, setId)
     await linkShared(store, setId, topicId)
   }
   await store.define(linking)
@@ -84,16 +84,17 @@ async function linkShared(store: Store, setId: Id, topicId: Id) {
       'UPDATE Card SET originId = ?, originText = ? WHERE id = ?',
       ...[link.originId, link.originText, copy.id],
     )
-    const row = { setId: topicId, place: copy.orderIndex, ...link }
+    const row = { setId: topicId, place: copy.orderIndex ?? -1, ...link }
     await store.put('SharedCard', row, 'setId', 'place')
   }
 }
 
 /** Learners may have deleted the last card of a copy, and added one of their own at its place. */
-async function unlinkAdded(store: Store) {
+async function unlinkAdded(store: Store, topicId?: Id) {
   const twice = await store.all<{ parentId: Id; originId: Id }>(
-    `SELECT parentId, originId FROM Card WHERE originId IS NOT NULL
+    `SELECT parentId, originId FROM Card WHERE originId IS NOT NULL ${topicId ? 'AND parentId = ?' : ''}
       GROUP BY parentId, originId HAVING count(*) > 1`,
+    ...(topicId ? [topicId] : []),
   )
   for (const { parentId, originId } of twice) {
     const sql = 'SELECT id FROM Card WHERE parentId = ? AND originId = ? ORDER BY length(id), id'

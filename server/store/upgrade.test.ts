@@ -198,15 +198,21 @@ test('copies of shared cards find their cards, and bring what was written there'
     for (const parentId of Object.keys(copies)) await put(+parentId * 10 + place, parentId, place)
     await ask(place, 500 + place)
   }
-  // Bob has deleted the last card, and written one that nobody else has.
-  await put(999, '50', 15, 'own')
+  // Ann had deleted the last card, and written one before she shared them. So has Bob, whose card nobody else has.
+  await put(398, '30', 15, 'hers')
+  await store.run("UPDATE Card SET frontText = 'hers' WHERE id IN ('415', '515')")
+  await put(999, '50', 15, 'his')
   await ask(16, 999)
 
   await store.run('DELETE FROM Upgrade WHERE number >= 21')
   await store.setUp(() => upgrade(store))
   const sql = 'SELECT parentId FROM Discussion ORDER BY createdTime'
   const found = await store.all<{ parentId: string }>(sql)
-  expect(found.map(({ parentId }) => +parentId)).toEqual([...places.map(one => 120 - one), 999])
+  expect(found.map(({ parentId }) => +parentId)).toEqual([
+    ...places.slice(0, -1).map(one => 120 - one),
+    398,
+    999,
+  ])
   await store.close()
   data.remove()
 })
