@@ -255,7 +255,8 @@ test('keys lead to each word of the dictionary, and back', async ({ page }) => {
   const second = (await words.nth(1).getAttribute('aria-label'))!
   await page.keyboard.press('Enter')
   const meaning = page.locator('app-word-popup .box')
-  await expect(meaning).toHaveText(`${second} fr: ${[...second].reverse().join('')}`)
+  // The service adds to what the device knows.
+  await expect(meaning).toContainText(`fr: ${[...second].reverse().join('')}`)
   await page.keyboard.press('Escape')
   await expect(meaning).toHaveCount(0)
   await expect(words.nth(1)).toBeFocused()
