@@ -52,6 +52,8 @@ export function createEngine(
       const isFirst = !left.has(name)
       // No other connection uses the file, so SQLite needn't check for changes before each statement.
       file.exec('PRAGMA locking_mode = EXCLUSIVE')
+      // Closing would delete the journal, which is half of the reserve.
+      if (isOwn) file.exec('PRAGMA journal_mode = PERSIST')
       if (isOwn && !isFirst && left.get(name) !== countChanges(file)) isOutdated = true
       withReserve(file, () => updateTables(file, plan, upgradesOf[name]))
       if (isOwn && isFirst) keepReserve(file)
