@@ -68,10 +68,13 @@ async function loadQuestions(cardIds: readonly Id[]) {
 /** The learner's exam score. */
 export async function examScore(tests?: readonly TakenTest[]): Promise<ScoreData> {
   const [stored, known] = await Promise.all([learner().scores.stored(), tests ?? loadTests()])
-  if (!known) return stored
-  const isBegun = known.some(({ firstAnswers }) => firstAnswers.length)
+  return known ? withScore(stored, known) : stored
+}
+
+function withScore(stored: ScoreData, tests: readonly TakenTest[]) {
+  const isBegun = tests.some(({ firstAnswers }) => firstAnswers.length)
   const lastUpdate = isBegun ? Math.max(stored.lastUpdate, 1) : stored.lastUpdate
-  return ScoreData.copy(stored, { ...scoreAfter(known, ownAppId()), lastUpdate })
+  return ScoreData.copy(stored, { ...scoreAfter(tests, ownAppId()), lastUpdate })
 }
 
 export interface TestScore {
@@ -108,6 +111,8 @@ export async function storeExamScore(): Promise<void> {
   const { owner, scoreHistories, scores } = learner()
   const { appId, userId } = owner
   const tests = hasExamScore(appId) ? await loadTests() : undefined
+  // The answers may be those of the next learner on this device.
+  owner.signal.throwIfAborted()
   if (!tests?.some(({ firstAnswers }) => firstAnswers.length)) return
   const histories = new Map((await scoreHistories.all()).map(one => [one.topicId, one]))
   const changed = tests.flatMap(({ firstAnswers, isListening, topic }) => {
@@ -124,7 +129,8 @@ export async function storeExamScore(): Promise<void> {
     })
   })
   if (changed.length) await scoreHistories.save(...changed)
-  const [before, now] = [await scores.stored(), await examScore(tests)]
+  const before = await scores.stored()
+  const now = withScore(before, tests)
   const isStored = (['listeningCorrect', 'readingCorrect', 'score'] as const).every(
     field => before[field] === now[field],
   )
