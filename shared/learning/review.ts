@@ -28,6 +28,95 @@ export const newCardProgress = (card: Card, userId: string, appId: Id) =>
     realParentId: card.parentId,
   })
 
+/** An answer to a card. Its time tells it apart from all others. */
+export interface CardAnswer {
+  readonly right: boolean
+  readonly gameType: number
+  readonly time: number
+}
+
+/** How many answers of a card are kept: the first one, which counts for the exam, and the latest. */
+const mostAnswers = 200
+
+const dayMs = 86_400_000
+
+/** The results of the answers by their times. Without a time, the place in the list serves as one. */
+const resultsOf = ({ answerTimes, history }: CardProgress) =>
+  new Map(history.map((result, at) => [answerTimes[at] || at + 1, result]))
+
+const latestOf = (results: ReadonlyMap<number, unknown>) => Math.max(0, ...results.keys())
+
+/**
+ * Joins two records of a card by putting their answers together, in the order of their times. The box and the next
+ * review follow from these. Returns `other` itself if it has everything.
+ */
+export function joined(one: CardProgress, other: CardProgress, setting: UserSetting): CardProgress {
+  const [mine, theirs] = [resultsOf(one), resultsOf(other)]
+  // Of a card that was never answered, such as a looked-up word, only the next review is known.
+  if (!mine.size && !theirs.size) return timeOf(one) > timeOf(other) ? one : other
+  const all = [...mine, ...theirs]
+  const results = new Map(all.sort(([a], [b]) => a - b))
+  const times = [...results.keys()]
+  const answerTimes = [...times.slice(0, 1), ...times.slice(1).slice(1 - mostAnswers)]
+  if (answerTimes.every(time => theirs.has(time))) return other
+  const latest = latestOf(mine) > latestOf(theirs) ? one : other
+  const history = answerTimes.map(time => results.get(time)!)
+  const boxNum = boxOf(history)
+  return CardProgress.copy(latest, {
+    answerTimes,
+    history,
+    boxNum,
+    reviewDate: movedReview(latest, boxNum, setting),
+    // Each join is a change, which may have to be sent.
+    lastUpdate: justAfter(Math.max(timeOf(one), timeOf(other))),
+  })
+}
+
+const timeOf = ({ lastUpdate = -1 }: CardProgress) => lastUpdate
+
+/** The next review counts from the day of the last answer, which only the learner's devices know. */
+function movedReview({ boxNum, reviewDate }: CardProgress, box: number, setting: UserSetting) {
+  if (reviewDate <= 0) return reviewDate
+  return reviewDate + (reviewDays(setting, box) - reviewDays(setting, boxNum)) * dayMs
+}
+
+/** The record of a card that got only these answers, such as those of one game. */
+export function answered(
+  card: CardProgress,
+  answers: readonly CardAnswer[],
+  setting: UserSetting,
+): CardProgress {
+  // The study game only shows cards, so it doesn't change their progress.
+  const given = answers.filter(({ gameType }) => gameType !== GameType.study)
+  const last = given.at(-1)
+  if (!last) return card
+  const history = given.map(({ right }) => resultOf(right))
+  const next = CardProgress.copy(card, {
+    answerTimes: given.map(({ time }) => time),
+    history,
+    gamesPlayed: gamesAfter(card, given),
+    boxNum: boxOf(history),
+    lastResult: resultOf(last.right),
+    lastUpdate: last.time,
+  })
+  return scheduleReview(next, setting, Day.start(last.time))
+}
+
+/** A right answer adds its game unless the card has passed, and a wrong one removes it. */
+function gamesAfter({ boxNum, gamesPlayed }: CardProgress, answers: readonly CardAnswer[]) {
+  const games = [...gamesPlayed]
+  let box = boxNum
+  for (const { gameType, right } of answers) {
+    const at = games.indexOf(gameType)
+    if (right && at < 0 && box < lastBox) games.push(gameType)
+    if (!right && at >= 0) games.splice(at, 1)
+    box = boxAfter(box, resultOf(right))
+  }
+  return games
+}
+
+const resultOf = (right: boolean) => (right ? AnswerResult.right : AnswerResult.wrong)
+
 /** A right answer moves the card up one box, a wrong one back to the first. */
 export function afterAnswer(progress: CardProgress, answer: AnswerOutcome, now = Date.now()) {
   const { result, gameType, keepsResult = true } = answer
@@ -50,7 +139,9 @@ export function afterAnswer(progress: CardProgress, answer: AnswerOutcome, now =
   return next
 }
 
-const boxAfter = (boxNum: number, result: number | undefined) => {
+const boxOf = (history: readonly number[]) => history.reduce(boxAfter, 1)
+
+const boxAfter = (boxNum: number, result: number) => {
   if (result === AnswerResult.right) return Math.min(boxNum + 1, lastBox)
   return result === AnswerResult.wrong ? 1 : boxNum
 }
