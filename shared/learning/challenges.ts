@@ -70,7 +70,7 @@ const isObject = (value: unknown): value is Fields =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
 const parts = { right: 'answerResult', time: 'answerTime', index: 'answerIndex' } as const
-/** An optional field: earlier versions don't send it. */
+/** An optional field: only typed answers have it. */
 const textPart = 'answerText'
 const longestText = 300
 

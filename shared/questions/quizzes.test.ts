@@ -74,12 +74,13 @@ test('an app that asks a multiple choice instead sends the index of the answer',
   expect(believed).toEqual(quiz.answers.map((_, index) => index === quiz.correctIndex))
 })
 
-test.each(['Hà Nội', "it's"])(
-  '"%s" is chosen, since older apps do not ask to spell it',
-  backText => {
-    expect(readQuiz(quizOf(card(1, { ...typed, backText }), 4)!)?.kind).toBe('choice')
-  },
-)
+test.each([
+  ['Hà Nội', 'spelling'],
+  ["it's", 'spelling'],
+  ['24/7', 'choice'],
+])('"%s" is asked as %s', (backText, kind) => {
+  expect(readQuiz(quizOf(card(1, { ...typed, backText }), 4)!)?.kind).toBe(kind)
+})
 
 test('what one response can not judge is left out', () => {
   const dealt = { ...deck([card(2)]), ...all }

@@ -44,8 +44,7 @@ export function readQuiz(quiz: Quiz): Question | undefined {
   const card = cardOf(quiz)
   if (!rightOf(quiz).length || !kindOfType(gameType)?.inChallenge) return undefined
   if (gameType !== GameType.choice) {
-    const all = { cards: [card], waiting: [], lenders: () => [], percent: 0 }
-    const deck = { ...all, isMixed: true, isChallenge: true }
+    const deck = { cards: [card], waiting: [], lenders: () => [], percent: 0, isMixed: true }
     // Some kinds need the wrong answers of the card, others only ask cards without any.
     for (const asked of [card, { ...card, multiChoices: [] }]) {
       const made = kindOfType(gameType)?.make(asked, { ...deck, random: numbersFrom(quiz.id) })

@@ -9,7 +9,7 @@ const change = {
   userId: text(),
   /**
    * What the record itself doesn't tell, as listed in `src/data/sync/waiting-change.ts`. Other kinds of rows have a
-   * session to log out, the bucket of an upload, or the earlier id of a record.
+   * session to log out or the bucket of an upload.
    */
   content: text(),
   /** The id of the request that contained this change. */

@@ -1,4 +1,3 @@
-import type { Id } from '../../shared/records/fields'
 import { sessionHeader } from '../../shared/wire/wire'
 import { session } from '../core/session'
 import { connection, request } from './connection'
@@ -14,45 +13,29 @@ export interface Memory {
   readonly missing: readonly string[]
   /** The mark of the learner's last change. */
   readonly mark: number
-  /** Its starts, in their order, each with the learner's mark by then. Earlier versions tell none. */
-  readonly starts?: readonly (readonly [id: string, mark: number])[]
+  /** Its starts, in their order, each with the learner's mark by then. */
+  readonly starts: readonly (readonly [id: string, mark: number])[]
 }
 
 /**
- * Asks which requests the service remembers. Not a method of the wire format, since an earlier version of
- * the service, which knows nothing of it, would call this app too new. Throws a `CallFailure`.
+ * Asks which requests the service remembers. Not a method of the wire format, whose answers are records. Throws a
+ * `CallFailure`.
  */
 export const askMemory = (requests: readonly string[]) =>
-  ask<Memory>('memory', requests, memory => Array.isArray(memory.missing))
+  repeated(() => askOnce(requests), { retries: 1, online: false })
 
-/**
- * Asks which topics and cards the service has added for earlier versions of the app: the names of the requests, and
- * the ids that it has given. Throws a `CallFailure`.
- */
-export const askAdded = () =>
-  ask<readonly (readonly [request: string, id: Id])[]>('added', [], Array.isArray)
-
-/** Returns nothing if the service is too old for the question. */
-const ask = <T>(about: string, body: unknown, isAnswer: (answer: T) => boolean) =>
-  repeated(() => askOnce(about, body, isAnswer), { retries: 1, online: false })
-
-async function askOnce<T>(
-  about: string,
-  body: unknown,
-  isAnswer: (answer: T) => boolean,
-): Promise<T | undefined> {
+async function askOnce(requests: readonly string[]): Promise<Memory> {
   const own = session()
   await connection.settle()
-  const response = await request(`tavrin/${about}`, patienceMs, {
+  const response = await request('tavrin/memory', patienceMs, {
     method: 'POST',
     headers: { [sessionHeader]: connection.session },
-    body: JSON.stringify(body),
+    body: JSON.stringify(requests),
   })
-  if (response.status === 404) return undefined
-  followRefusal(response.status, own)
   const { ok, status } = response
+  followRefusal(status, own)
   if (!ok) throw new CallFailure(status < 500 ? 'refused' : 'network', String(status), status)
-  const answer = await response.json().catch(() => undefined)
-  if (!answer || !isAnswer(answer)) throw new CallFailure('network', 'Not the service')
-  return answer
+  const memory = await response.json().catch(() => undefined)
+  if (!Array.isArray(memory?.missing)) throw new CallFailure('network', 'Not the service')
+  return memory
 }

@@ -9,7 +9,7 @@ import { currentPlace, navigateThrough } from '../core/places'
 import { isLoggedIn, onOtherPerson, onSession, session, userId } from '../core/session'
 import { settings } from '../core/settings'
 import { speakThrough, ui } from '../core/ui'
-import { bringUpToDate, forgetLogin, lostLogin, restoreUser } from '../data/account/account'
+import { forgetLogin, lostLogin, restoreUser } from '../data/account/account'
 import { ads } from '../data/ads/ads'
 import { followCountry } from '../data/content/country'
 import { learner } from '../data/learner/learner'
@@ -62,7 +62,7 @@ async function start() {
     await complete
     if (isTemporary() && !isLoggedIn() && !name) void offerLogin(text('notKeptHere'), 'ok')
     // Accounts are brought up to date as soon as they are restored.
-    if (!isLoggedIn()) void bringUpToDate()
+    if (!isLoggedIn()) void learner().synchronise()
     void checkReviews()
     // Android's reminders may be set for the hour of another time zone.
     learner().remind()
@@ -222,7 +222,7 @@ function comeBack() {
   // The clock may have been set back meanwhile.
   followDate()
   if (Math.abs(now - leftAt) < shortAbsenceMs) return
-  void bringUpToDate()
+  void learner().synchronise()
 }
 
 let shownDate = Day.start(Date.now())
@@ -240,7 +240,7 @@ function followDate() {
   shownDate = date
   fire('LearnerDataChangedEvent')
   learner().remind()
-  setTimeout(() => document.hidden || bringUpToDate(), Math.random() * longestNightMs)
+  setTimeout(() => document.hidden || learner().synchronise(), Math.random() * longestNightMs)
 }
 
 const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))

@@ -81,28 +81,6 @@ test('a journal that lags behind brings back nothing old', async () => {
   expect(contents(await real.notes.load())).toEqual(['second'])
 })
 
-test('a first visit that an earlier version could not read from the journal brings back nothing old', async () => {
-  vi.useFakeTimers({ toFake: ['Date'] })
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-  keepJournal()
-  const load = vi.spyOn(journal, 'load')
-  const readable = load.getMockImplementation()!
-  load.mockRejectedValue(new Error('The request has not finished'))
-  const first = start()
-  await first.notes.save([note('a', 'first')])
-  const real = await openReal()
-  first.load(real.connection)
-  await first.connection.open('learner')
-  vi.advanceTimersByTime(1)
-  await first.notes.save([note('a', 'second')])
-
-  load.mockImplementation(readable)
-  await connectSafely(Promise.resolve(real.connection), false).open('learner')
-  expect(contents(await real.notes.load())).toEqual(['second'])
-  expect(await journal.load()).toEqual([])
-  vi.useRealTimers()
-})
-
 test('a full device opens with what it has, and later gets all changes in order', async () => {
   keepJournal()
   const early = start()

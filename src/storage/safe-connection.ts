@@ -1,5 +1,5 @@
 import { newUuid } from '../../shared/basics/uuid'
-import { type Change, type Connection, isFull, lastEntries, StorageError } from './connection'
+import { type Change, type Connection, isFull, StorageError } from './connection'
 import { type DatabaseName, databasePlans } from './databases'
 import { EarlyRows } from './early-rows'
 import { type JournalEntry, journal, type StoredEntry } from './journal'
@@ -127,16 +127,7 @@ async function moveJournal(connection: Connection) {
   if (!entries.length) return
   for (const name of ownNames) {
     const own = entries.filter(entry => entry.name === name)
-    if (!own.length) continue
-    const last = `SELECT content FROM Kept WHERE id = '${lastEntries}'`
-    const [known = ''] = (await connection.read(name, last, [])).values
-    // Earlier versions of the app couldn't read the journal in Chromium before 127. So it may still have what was done
-    // in the first visit, before all entries that the database knows.
-    const earliest = Math.min(...String(known).split(' ').map(timeOf))
-    for (const entry of own) {
-      if (timeOf(entry.id) < earliest) continue
-      await connection.write(name, entry.changes, entry.id).catch(skipWrong)
-    }
+    for (const { changes, id } of own) await connection.write(name, changes, id).catch(skipWrong)
   }
   await journal.remove(entries[0]!.key, entries.at(-1)!.key)
 }
@@ -146,6 +137,3 @@ function skipWrong(error: unknown) {
   if (!(error instanceof StorageError) || error.problem !== 'statement') throw error
   console.error(error)
 }
-
-/** When an entry was made, which its id tells; `NaN` if there is none. */
-const timeOf = (id: string) => Number(id.split('-')[5])

@@ -3,10 +3,10 @@ import { type Random, randomInt, shuffled } from '../../basics/random'
 import { masteryLevel, needsChoices } from '../../learning/cards'
 import { isShortAnswer } from '../../learning/study'
 import type { Card } from '../../records'
-import { GameType, LanguageId, Skill, SourceCode } from '../../records/codes'
+import { GameType, LanguageId, Skill } from '../../records/codes'
 import { labelled } from '../../texts'
 import { withoutArticle } from '../../texts/articles'
-import { canType, isWritten, lettersFor, specialLetters, standsApart } from '../../texts/letters'
+import { isWritten, lettersFor, standsApart } from '../../texts/letters'
 import { turned } from '../parts/listening'
 import type { QuestionData } from '../parts/question'
 import {
@@ -74,10 +74,6 @@ export function offeredLetters({ answer, card, isTurned }: SpellingQuestion, own
   return language === ownLanguage ? [] : lettersFor(answer, language)
 }
 
-/** Whether each version of the app can ask for the answer in a challenge. */
-const isPlain = (answer: string, { backLanguage, database }: Card) =>
-  canType(answer, database === SourceCode.content ? specialLetters(backLanguage ?? 0) : '')
-
 /** The learner writes the answer; for new cards with letter tiles. */
 export const spelling: Kind<SpellingQuestion, Written> = {
   label: 'gameSpelling',
@@ -92,13 +88,12 @@ export const spelling: Kind<SpellingQuestion, Written> = {
   repeats: true,
   owns: () => false,
 
-  make(card, { isChallenge, listening, random }) {
+  make(card, { listening, random }) {
     // Listening editions ask for the word itself instead of its translation.
     const isTurned = listening !== undefined
     const { backText, frontText } = isTurned ? turned(card) : card
     const isSuited = !needsChoices(card) && isShortAnswer(card, isTurned)
-    const spelled = backText.trim()
-    if (!isSuited || !(isChallenge ? isPlain(spelled, card) : isWritten(spelled))) return undefined
+    if (!isSuited || !isWritten(backText.trim())) return undefined
     const typed = typedQuestion(isTurned ? turned(card) : card)
     const question = { ...typed, answer: withoutEnd(typed.answer), card, isTurned }
     if (listening?.isOn && isDictated(card, random)) {

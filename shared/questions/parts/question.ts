@@ -26,8 +26,6 @@ export interface Deck {
   readonly percent: number
   /** Whether the cards come from different topics. */
   readonly isMixed: boolean
-  /** Set in challenges: older versions of the app must make the same question from the card. */
-  readonly isChallenge?: boolean
   /** Set in editions that teach words by listening. */
   readonly listening?: Listening
   readonly random?: Random

@@ -117,7 +117,7 @@ const quiz: Quiz = {
 
 test.each<[string, string, boolean, boolean]>([
   ['the usual spelling', 'neighbor', true, true],
-  ['what an earlier version of the app took for wrong', 'neighbor', false, false],
+  ['what the app of the player took for wrong', 'neighbor', false, false],
   ['another word that is called right', 'friend', true, false],
 ])('the service judges a challenge: %s', (_, text, isCalledRight, right) => {
   const given = new Map([['7', { index: 0, right: isCalledRight, text, time: 1 }]])

@@ -110,8 +110,8 @@ export function spellingsOf(text: string, language: number) {
 
 /**
  * Whether the typed text is one of the accepted answers, each of which may list several, separated by ` / `. The
- * service judges the texts of strangers with this, so it takes no longer than reading them. Earlier versions of
- * the app judge the same challenges, so what was right has to stay right, unless it is another number.
+ * service judges the texts of strangers with this, so it takes no longer than reading them. Apps of several versions
+ * judge the same challenges, so what is right has to stay right, unless it is another number.
  */
 export function isTypedRight(accepted: readonly string[], typed: string, language: number) {
   const given = new Set(spellingsOf(typed, language))

@@ -37,7 +37,6 @@ import {
 } from './device-session'
 import { type MarkField, refuse } from './failure'
 import { adoptDeviceSettings, offerGuestData } from './guest-data'
-import { deleteCopies, renewLocalIds } from './local-ids'
 import { tellDevice } from './push-device'
 import { refreshSocialFriends } from './social-friends'
 
@@ -55,7 +54,7 @@ export async function restoreUser(): Promise<void> {
   const forever = new AbortController().signal
   endLate()
   on('OnlineAgainEvent', endLate, forever)
-  on('OnlineAgainEvent', () => void bringUpToDate(), forever)
+  on('OnlineAgainEvent', () => void learner().synchronise(), forever)
   on('PushTokenEvent', () => void tellDevice(), forever)
   const user = await stored
   if (user) await goOnAs(user)
@@ -98,12 +97,6 @@ export async function meetOtherWindow(): Promise<void> {
 /** Tells the service about log-outs that happened offline, even if a guest is using the app now. */
 function endLate() {
   if (network.isOnline) endSessions().catch(console.warn)
-}
-
-/** Synchronises the learner's data. */
-export async function bringUpToDate(): Promise<void> {
-  await learner().synchronise()
-  await deleteCopies()
 }
 
 /**
@@ -200,7 +193,6 @@ export async function remember(user: UserInfo, session = connection.session) {
 async function greet() {
   const data = learner()
   if (isLoggedIn()) void preferences.set('signedInAs', currentUser().account || displayName())
-  await renewLocalIds().catch(console.warn)
   await Promise.all([data.settings.apply(), data.profiles.apply()])
   data.remind()
   void tellDevice()
@@ -242,6 +234,5 @@ export async function meetService(): Promise<void> {
   await data.synchronise()
   await adoptDeviceSettings(data)
   if (own.signal.aborted) return
-  deleteCopies().catch(console.warn)
   void offerGuestData(data)
 }

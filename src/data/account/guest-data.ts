@@ -5,7 +5,6 @@ import { ui } from '../../core/ui'
 import { preferences } from '../../device/preferences'
 import type { LearnerData } from '../learner/learner'
 import { guestId } from './device-session'
-import { renewLocalIds } from './local-ids'
 
 /** An account without settings starts with those of the device. */
 export async function adoptDeviceSettings({ settings, owner }: LearnerData) {
@@ -44,7 +43,6 @@ export async function offerGuestData(data: LearnerData) {
   const hideLoading = ui.loading(text('guestDataTakeOverStarted'))
   try {
     await data.takeOver(ownerId)
-    await renewLocalIds()
     ui.toast(text('dataSynchronized'))
   } catch {
     ui.toast(text('errorOccurred'))

@@ -77,14 +77,11 @@ export const vocabulary: ContentSource = {
 async function loadSynonyms(ids: readonly Id[]): Promise<Map<string, string>> {
   // Listening editions ask for the English word.
   const typed = isListeningEdition(appId()) ? english : nativeLanguage()
-  const rows = await databases()
-    .vocabulary.query(
-      `SELECT CAST(mediaId AS TEXT) AS id, words FROM Synonym
-       WHERE languageId = ? AND ${among('mediaId')}`,
-      [typed, ids],
-    )
-    // The vocabulary of an earlier version, which is used until the new one is here, has none.
-    .catch(() => [])
+  const rows = await databases().vocabulary.query(
+    `SELECT CAST(mediaId AS TEXT) AS id, words FROM Synonym
+     WHERE languageId = ? AND ${among('mediaId')}`,
+    [typed, ids],
+  )
   return new Map(rows.map(({ id, words }) => [String(id), String(words)]))
 }
 

@@ -132,18 +132,6 @@ export class BoxTable extends SyncedTable<MyCardData> {
     this.send()
     return isChanged
   }
-
-  /** The changes to store when cards get new ids, and possibly a new topic. Call within a turn. */
-  async moving(from: Id, to: Id, newIds: ReadonlyMap<Id, Id>) {
-    const marks = await this.marksOf([from, to])
-    const [old, before] = [marks.get(from)!, marks.get(to)!]
-    const { database } = old
-    const after = MyCardData.copy(before, { database, lastUpdate: laterThan(before.lastUpdate) })
-    for (const field of Object.values(markFields)) {
-      after[field] = old[field].map(id => newIds.get(id) ?? id)
-    }
-    return [...this.here.store.removing('id = ?', [old.id]), ...replacing(this.here, before, after)]
-  }
 }
 
 const hasMark = (marks: MyCardData, cardId: Id) =>

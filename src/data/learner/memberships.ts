@@ -7,8 +7,7 @@ const id = 'courses'
 interface Memberships {
   userId?: string
   managed: string[]
-  /** Earlier versions stored no permissions. */
-  courses: [courseId: string, status: number, role: number, permissions?: number[]][]
+  courses: [courseId: string, status: number, role: number, permissions: number[]][]
 }
 
 const table = () => databases().account.store(KeptText)
@@ -29,7 +28,7 @@ export async function recallMemberships(user: UserInfo) {
   const { userId, managed, courses }: Memberships = JSON.parse(kept.content)
   if (userId !== user.id) return
   user.managedCourseIds = managed
-  for (const [courseId, status, role, permissions = []] of courses) {
+  for (const [courseId, status, role, permissions] of courses) {
     const membership = { courseId, status, role, roles: rolesOf(permissions) }
     user.personCourses.set(courseId, UserCourse.create(membership))
   }

@@ -149,11 +149,6 @@ export class OwnTopicTable extends OwnTable<Topic> {
     super(owner, { type: Topic, merging: withCards(cards), pull: () => this.pull() })
   }
 
-  /** The changes that let the next synchronisation fetch everything. */
-  fetchingAll() {
-    return this.here.forgettingMark()
-  }
-
   /** Fetches the changed cards of all topics, since a changed card doesn't mark its topic as changed. */
   private async pull(): Promise<boolean> {
     const { ask, userId } = this.owner

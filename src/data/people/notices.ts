@@ -66,23 +66,25 @@ export const notices = perEdition(() => {
 
 /** The notices that the learner hasn't seen and the latest page doesn't contain. */
 interface UnseenOlder {
-  /** Earlier versions of the service don't tell it. */
-  count?: number
+  count: number
   /** The time of the page's last notice. */
   before: number
   /** Up to here, the learner has looked at the list. */
   seenUntil: number
 }
 
-const unseenOlder = perEdition<UnseenOlder>(() => ({ before: 0, seenUntil: -1 }), ownAppId)
+const unseenOlder = perEdition<UnseenOlder>(
+  () => ({ count: 0, before: 0, seenUntil: -1 }),
+  ownAppId,
+)
 
 const isUnseen = ({ status }: MessageInfo) => status === MessageStatus.unseen
 
-function noteOlder(older: UnseenOlder, page: readonly MessageInfo[], all: number | undefined) {
+function noteOlder(older: UnseenOlder, page: readonly MessageInfo[], all = 0) {
   const own = page.filter(notice => !isVersionNotice(notice))
   older.before = own.at(-1)?.sendTime ?? 0
   // Another device may show some while the service counts.
-  older.count = all === undefined ? undefined : Math.max(0, all - own.filter(isUnseen).length)
+  older.count = Math.max(0, all - own.filter(isUnseen).length)
 }
 
 /** The next notice of the same sender about the same thing replaces the earlier one, which may still be in the list. */
@@ -162,7 +164,6 @@ function countUnread() {
   if (seen.length) void markNotices(seen, MessageStatus.seen)
   const left = notices().items.filter(isUnseen)
   const older = unseenOlder()
-  if (older.count === undefined) return setUnreadCount(left.length)
   const latest = left.filter(({ sendTime }) => sendTime >= older.before)
   setUnreadCount(latest.length + (isLookedAt(older) ? 0 : older.count))
 }

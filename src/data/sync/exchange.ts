@@ -28,7 +28,7 @@ export interface SyncedTableOptions<T extends Owned> extends LocalTableOptions<T
   push(owner: Owner, records: T[], asking: RequestOptions): Promise<unknown>
   /** Shows the records where the app keeps a copy of them. Called after they have changed. */
   apply?(): Promise<void>
-  /** The key of a record in which other ids were replaced, if the key doesn't contain them. */
+  /** The learner's id of a record that was a guest's, if the guest's doesn't contain the user's id. */
   newKey?(record: T): Id
 }
 

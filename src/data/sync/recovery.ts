@@ -70,9 +70,9 @@ export class Recovery {
     const [latest, marks] = await Promise.all([this.latest(), this.knownMarks()])
     if (!latest.flat().length && !marks.length) return
     const memory = await askMemory(latest.flat().slice(0, mostAtOnce))
-    if (!memory || signal.aborted) return
+    if (signal.aborted) return
     const { mark, starts } = memory
-    this.checked = { result: undefined, mark, start: starts && (starts.at(-1)?.[0] ?? noStart) }
+    this.checked = { result: undefined, mark, start: starts.at(-1)?.[0] ?? noStart }
     const since = Math.min(...marks.map(each => lostSince(each, memory)))
     if (!memory.missing.length && since === Infinity) return this.forget(latest)
     console.warn('The service went back in time')
@@ -139,7 +139,7 @@ export class Recovery {
     const missing = new Set<string>()
     for (const part of inParts(requests, mostAtOnce)) {
       const memory = await askMemory(part)
-      for (const request of memory?.missing ?? []) missing.add(request)
+      for (const request of memory.missing) missing.add(request)
     }
     return missing
   }
@@ -162,7 +162,7 @@ export class Recovery {
  * Marks only grow, also after a restore, so a later one doesn't tell. But no start that came after this mark began
  * below it, unless the service was restored in between.
  */
-function lostSince({ mark, start }: KnownMark, { mark: latest, starts = [] }: Memory) {
+function lostSince({ mark, start }: KnownMark, { mark: latest, starts }: Memory) {
   if (mark > latest) return latest
   if (!start) return Infinity
   const later = starts.slice(starts.findIndex(([id]) => id === start) + 1)

@@ -1,6 +1,4 @@
 import { justAfter, laterThan } from '../../../shared/basics/merge'
-import type { Id } from '../../../shared/records/fields'
-import { withIds } from '../../../shared/records/replace-ids'
 import { keyColumn } from '../../../shared/records/row'
 import { displayName } from '../../core/session'
 import type { Change } from '../../storage/connection'
@@ -91,38 +89,17 @@ export class SyncedTable<T extends Owned> {
   /** The changes that move a guest's records to this learner. Call within a turn. */
   async movingFrom(guestId: string): Promise<Change[]> {
     const { here, owner } = this
-    const all = await here.store.load('userId = ?', [guestId])
+    const { keyOf, store, type } = here
+    const all = await store.load('userId = ?', [guestId])
     const records = all.filter(({ appId = owner.appId }) => appId === owner.appId)
+    const moved = records.map(record => this.rename(record, guestId))
     return [
-      ...this.removing(records),
-      ...(await this.receiving(records.map(record => this.rename(record, guestId)))),
+      ...store.removing(among(keyColumn(type)), [records.map(keyOf)]),
+      ...(await this.receiving(moved)),
     ]
   }
 
-  /** The changes that replace ids in a column. Call within a turn. */
-  async following(column: string, newIds: ReadonlyMap<Id, Id>): Promise<Change[]> {
-    const records = await this.load(among(column), [[...newIds.keys()]])
-    return [...this.removing(records), ...(await this.copying(records, newIds))]
-  }
-
-  /**
-   * The changes that store records once more, under other ids. Of several with the same new id, the latest stays.
-   * Call within a turn.
-   */
-  copying(records: readonly T[], newIds: ReadonlyMap<Id, Id>): Promise<Change[]> {
-    const { userId } = this.owner
-    const copies = [...records]
-      .sort((a, b) => (a.lastUpdate ?? -1) - (b.lastUpdate ?? -1))
-      .map(record => withIds(this.options.type, record, newIds))
-    return this.receiving(copies.map(copy => this.rename(copy, userId)))
-  }
-
-  private removing(records: readonly T[]): Change[] {
-    const { keyOf, store, type } = this.here
-    return store.removing(among(keyColumn(type)), [records.map(keyOf)])
-  }
-
-  /** Record ids contain the user's id, so both are replaced. */
+  /** Record ids are made of the user's id, so both are replaced. */
   private rename(record: T, guestId: string): T {
     const { newKey, type } = this.options
     const { userId } = this.owner

@@ -209,11 +209,9 @@ async function openAccount() {
     import('../learner/other-devices'),
   ])
   const { settings } = await import('../../core/settings')
-  const { renewLocalIds } = await import('../account/local-ids')
   await account.restoreUser()
   return {
     ...account,
-    renewLocalIds,
     /** Signs in as the learner does, who goes on while the rest of the data is arriving. */
     enter: signIn,
     /** Signs in and waits until everything has arrived. */

@@ -28,7 +28,6 @@ export async function drawQuizzes(cardIds: CardIds, count: number): Promise<Quiz
     gameTypes: [GameType.choice],
     percent: 0,
     isMixed: true,
-    isChallenge: true,
     lenders: card => lenders(card).map(withoutTranslation),
   }
   const quizzes: Quiz[] = []

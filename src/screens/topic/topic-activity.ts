@@ -10,7 +10,7 @@ import { appId } from '../../core/edition'
 import { type GameOptions, goTo, type Place } from '../../core/places'
 import { isLoggedIn, userId } from '../../core/session'
 import { attempt, ui, withLoading } from '../../core/ui'
-import { atMost, bringUpToDate } from '../../data/account/account'
+import { atMost } from '../../data/account/account'
 import { loadGameCards } from '../../data/content/cards'
 import { isDeleted } from '../../data/content/own'
 import { isOnlyHere } from '../../data/content/own-topics'
@@ -78,7 +78,9 @@ export class TopicActivity extends Activity<'topic'> implements TopicScreen {
     this.when('download', () => this.download())
     this.onOtherData()
     // Synchronises the learner's data after the next screen has opened.
-    if (this.view.isMine) this.signal.addEventListener('abort', () => setTimeout(bringUpToDate))
+    if (this.view.isMine) {
+      this.signal.addEventListener('abort', () => setTimeout(() => learner().synchronise()))
+    }
   }
 
   protected override async loadData() {
