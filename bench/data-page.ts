@@ -2,9 +2,7 @@ import { Day } from '../shared/basics/day'
 import { newUuid } from '../shared/basics/uuid'
 import { changesAfter } from '../shared/learning/game-log'
 import { newCardProgress } from '../shared/learning/review'
-import { newCardDaily } from '../shared/learning/statistics'
 import {
-  CardDaily,
   CardProgress,
   CardUserStatistic,
   Profile,
@@ -59,10 +57,6 @@ export async function measure() {
   const changes = await playedGame(cardIds)
   const rows = [
     inserting(CardProgress, changes.progress),
-    inserting(
-      CardDaily,
-      changes.reviewed.map(date => newCardDaily(userId(), appId(), date)),
-    ),
     inserting(TopicProgress, changes.topics),
     inserting(TopicHistory, changes.histories),
     inserting(CardUserStatistic, changes.counted),
@@ -81,7 +75,6 @@ export async function measure() {
     ['SELECT * FROM UserInfo LIMIT 1', []],
     select('UserSetting', ofUser),
     select('UserProfile', ofUser),
-    select('CardDaily', ofUser),
     [due, [userId(), appId(), until]],
   ]
   const starting = await compare(

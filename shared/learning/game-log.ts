@@ -66,8 +66,6 @@ export interface GameChanges {
   readonly gameId: string
   readonly progress: readonly CardProgress[]
   readonly boxes: readonly MyCardData[]
-  /** The day on which each due question was reviewed. */
-  readonly reviewed: readonly number[]
   readonly topics: readonly TopicProgress[]
   readonly histories: readonly TopicHistory[]
   /** The number of answers to add to the statistics. */
@@ -92,7 +90,6 @@ export function changesAfter(log: GameLog, learner: Learner): GameChanges {
     gameId: log.id,
     progress,
     boxes: boxes.filter(each => !learner.boxes.includes(each)),
-    reviewed: reviewedDays(progress, learner),
     topics: learner.topics.map(({ topic, parentIds }) => {
       const own = boxes.filter(({ topicId }) => parentIds.includes(topicId!))
       const cardIds = own.flatMap(({ allCardIds }) => allCardIds)
@@ -159,24 +156,6 @@ function movedBoxes(progress: readonly CardProgress[], boxes: readonly MyCardDat
   }
   return [...next.values()]
 }
-
-const dayOf = ({ lastUpdate = 0 }: CardProgress) => Day.start(lastUpdate)
-
-/**
- * The days on which questions that were due got a new date: those for which they also count as practised, so
- * that a review over midnight isn't taken for new questions. Practising a card before it is due is no review.
- */
-const reviewedDays = (progress: readonly CardProgress[], learner: Learner) =>
-  progress.flatMap(card => {
-    const { cardId, reviewDate } = card
-    const before = learner.progress.get(cardId!)?.reviewDate ?? -1
-    const wasDue = before > 0 && before <= dayOf(card)
-    if (!wasDue || Day.isSame(before, reviewDate)) return []
-    const parts = progress.filter(
-      one => one.cardType === CardType.part && one.realParentId === cardId,
-    )
-    return (parts.length ? parts : [card]).map(dayOf)
-  })
 
 /** Each answer is counted for its topic and for its skill. A passage counts as one question. */
 function countAnswers(log: GameLog) {

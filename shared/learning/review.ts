@@ -139,7 +139,8 @@ export function afterAnswer(progress: CardProgress, answer: AnswerOutcome, now =
   return next
 }
 
-const boxOf = (history: readonly number[]) => history.reduce(boxAfter, 1)
+/** The box of a card after these results, the oldest first. */
+export const boxOf = (history: readonly number[]) => history.reduce(boxAfter, 1)
 
 const boxAfter = (boxNum: number, result: number) => {
   if (result === AnswerResult.right) return Math.min(boxNum + 1, lastBox)

@@ -14,21 +14,15 @@ export function withPresentZone(zones: TimeZones, now = Date.now()): TimeZones {
   return past.at(-1)?.[1] === offset ? past : [...past, [now, offset]]
 }
 
-/**
- * The times at which it was this date where the learner was. After a flight, these can be two periods,
- * or a day that is longer or shorter than others. The date is given by its midnight in the present zone.
- */
-export function periodsOf(midnight: number, zones: TimeZones): [from: number, until: number][] {
-  const date = new Date(midnight)
-  const inUtc = Date.UTC(date.getFullYear(), date.getMonth(), date.getDate())
-  const here: [number, number] = [midnight, Day.add(midnight, 1)]
+/** The date of a time where the offset from UTC is this one, as its midnight in the present zone. */
+export function dateIn(offset: number, time: number): number {
+  const date = new Date(time + offset)
+  return new Date(date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate()).getTime()
+}
+
+/** The date where the learner was at this time, as its midnight in the present zone. */
+export function dateAt(time: number, zones: TimeZones): number {
+  const next = zones.findIndex(([since]) => since > time)
   // What was before the first entry isn't known, so it counts as in the present zone.
-  const all = [[0, undefined] as const, ...zones]
-  return all.flatMap(([since, offset], index): [number, number][] => {
-    const isPresent = offset === undefined || index === all.length - 1
-    const [from, until] = isPresent ? here : [inUtc - offset, inUtc - offset + 86_400_000]
-    const first = Math.max(from, since)
-    const end = Math.min(until, all[index + 1]?.[0] ?? until)
-    return first < end ? [[first, end]] : []
-  })
+  return next > 0 ? dateIn(zones[next - 1]![1], time) : Day.start(time)
 }

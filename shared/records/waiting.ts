@@ -85,17 +85,3 @@ export const KnownMark = record('com.tavrin.shared.model.KnownMark', deviceOnly,
   start: text(),
 })
 export interface KnownMark extends RecordOf<typeof KnownMark> {}
-
-/**
- * The number of questions practised on a day. It can't be computed later, since each card stores only
- * its last answer.
- */
-export const PractisedDay = record('com.tavrin.shared.model.PractisedDay', deviceOnly, {
-  id: maybeText(),
-  userId: text(),
-  appId: id(),
-  /** The midnight at the start of the day. */
-  date: time(),
-  questions: int(),
-})
-export interface PractisedDay extends RecordOf<typeof PractisedDay> {}

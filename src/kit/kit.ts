@@ -1,6 +1,6 @@
 import { html, render, type TemplateResult } from 'lit'
 import { Day } from '../../shared/basics/day'
-import { CardDaily, Topic, TopicProgress } from '../../shared/records'
+import { Topic, TopicProgress } from '../../shared/records'
 import { setLanguage, text } from '../../shared/texts'
 import { languages } from '../../shared/texts/languages'
 import { showAlert } from '../widgets/dialogs/alert'
@@ -60,10 +60,7 @@ const days = new Map(
     [0, 24, 3],
     [1, 7, 0],
     [4, 130, 0],
-  ].map(([offset = 0, cardNums, cardNumsStudied]) => [
-    Day.add(today, offset),
-    CardDaily.create({ cardNums, cardNumsStudied }),
-  ]),
+  ].map(([offset = 0, due = 0, practised = 0]) => [Day.add(today, offset), { due, practised }]),
 )
 
 const topics = [

@@ -163,7 +163,7 @@ test('words that are tapped again and again become one card each, due tomorrow',
     [1, 3],
   ])
   // Looking words up doesn't count as practice.
-  expect((await learner().days.practised(Day.start(Date.now()), tomorrow)).size).toBe(0)
+  expect((await learner().days.studied(Day.start(Date.now()))).size).toBe(0)
 
   // An account takes over what the guest looked up.
   beginSession(UserInfo.create({ id: 'ann', account: 'ann', loggedIn: true }))

@@ -9,6 +9,7 @@ import {
   withAllAnswers,
   withReviewDate,
 } from '../../../shared/learning/review'
+import type { AnsweredCard } from '../../../shared/learning/study-days'
 import { CardProgress, KeptText } from '../../../shared/records'
 import { AnswerResult, CardType, lastBox, SourceCode } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
@@ -26,12 +27,6 @@ const fewCards = 1000
 const earliestTime = Date.UTC(2026, 0)
 
 const isAnswered = "coalesce(history, '') NOT IN ('', '[]')"
-
-/**
- * Selects the records that count as practice. Not counted are passages, since their questions count,
- * and cards that were never answered, such as looked-up words.
- */
-const isPractised = `cardType <> ${CardType.passage} AND ${isAnswered}`
 
 /** Rows from before there were times have none. */
 const times = "iif(json_valid(answerTimes), answerTimes, '[]')"
@@ -370,26 +365,17 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     )
   }
 
-  /**
-   * When questions were answered in this range of times: the times of each question. Of answers that an earlier
-   * version of the app has added, only the last one's is known.
-   */
-  async answerTimes(from: number, until: number): Promise<number[][]> {
+  /** The cards that were answered since a time. They come in one text, since thousands of rows would take longer. */
+  async answeredSince(time: number): Promise<AnsweredCard[]> {
     const { appId, userId } = this.owner
     const { values } = await this.here.database.read(
-      `SELECT card.rowid, given.value FROM CardProgress AS card, json_each(
-         iif(json_array_length(history) > json_array_length(${times}),
-           json_insert(${times}, '$[#]', CAST(lastUpdate AS INTEGER)), ${times})) AS given
-       WHERE userId = ? AND appId = ? AND lastUpdate >= ? AND ${isPractised}
-         AND CAST(given.value AS INTEGER) >= ? AND CAST(given.value AS INTEGER) < ?`,
-      [userId, appId, String(from), from, until],
+      `SELECT json_group_array(json_object('cardId', cardId, 'cardType', cardType, 'realParentId', realParentId,
+         'history', json(history), 'answerTimes', json(${times})))
+       FROM CardProgress WHERE userId = ? AND appId = ? AND lastUpdate >= ? AND ${isAnswered}`,
+      [userId, appId, String(time)],
     )
-    const timesOf = new Map<unknown, number[]>()
-    for (let at = 0; at < values.length; at += 2) {
-      const known = timesOf.get(values[at]) ?? []
-      timesOf.set(values[at], [...known, Number(values[at + 1])])
-    }
-    return [...timesOf.values()]
+    const cards = JSON.parse(String(values[0])) as AnsweredCard[]
+    return cards.map(card => ({ ...card, answerTimes: card.answerTimes.map(Number) }))
   }
 
   /**

@@ -22,9 +22,8 @@ const right = (...cards: number[]) => Object.fromEntries(cards.map(card => [card
 
 /** The number of practised questions on each day, by its number. */
 async function practised({ learner }: Awaited<ReturnType<typeof openDevice>>) {
-  const today = Day.start(Date.now())
-  const days = await learner().days.practised(Day.add(today, -10), Day.add(today, 3))
-  return Object.fromEntries([...days].map(([date, count]) => [Day.number(date), count]))
+  const days = await learner().days.studied(Day.add(Date.now(), -10))
+  return Object.fromEntries([...days].map(([date, day]) => [Day.number(date), day.practised]))
 }
 
 test('days keep their questions after a flight, also a date that is lived twice', async () => {
@@ -117,8 +116,8 @@ test('a review over midnight takes nothing from the new day, also if it is saved
   await phone.play(right(3, 4, 5), answer => midnight + (answer - 9) * 60_000)
   expect(await phone.learner().days.today()).toMatchObject({ practised: 1, reviewed: 1, due: 0 })
   const yesterday = Day.add(midnight, -1)
-  const reviewed = await phone.learner().days.reviewed(yesterday, midnight)
-  expect(reviewed.get(yesterday)).toBe(5)
+  const studied = await phone.learner().days.studied(yesterday)
+  expect(studied.get(yesterday)?.reviewed).toBe(5)
 })
 
 test('what a guest practised with a clock a year ahead comes again as soon as the clock is right', async () => {

@@ -21,7 +21,7 @@ import { findWaiting } from '../sync/waiting'
 import { AnswerStatistics } from './answer-statistics'
 import { BoxTable } from './boxes'
 import { CardProgressTable } from './card-progress'
-import { DayTable } from './days'
+import { Days } from './days'
 import { NoteTable } from './notes'
 import { OwnCardTable, OwnTopicTable } from './own-tables'
 import { ProfileTable } from './profiles'
@@ -45,7 +45,7 @@ export class LearnerData {
   readonly profiles = new ProfileTable(this.owner)
   readonly progress = new CardProgressTable(this.owner)
   readonly boxes = new BoxTable(this.owner, this.progress)
-  readonly days = new DayTable(this.owner, this.progress)
+  readonly days = new Days(this.owner, this.progress)
   readonly topics = new TopicProgressTable(this.owner)
   readonly histories = new TopicHistoryTable(this.owner)
   readonly statistics = new AnswerStatistics(this.owner)
@@ -106,8 +106,7 @@ export class LearnerData {
   async catchUp(mark: number): Promise<void> {
     // What is running may have passed a table before that.
     await this.synchronising
-    const known = await Promise.all([this.progress.isKnown(mark), this.days.isKnown(mark)])
-    if (known.includes(false)) await this.synchronise()
+    if (!(await this.progress.isKnown(mark))) await this.synchronise()
   }
 
   /** Moves a guest's data on this device to the learner, in one transaction. */
@@ -120,7 +119,6 @@ export class LearnerData {
       // Also moves unfinished games and files that wait for upload.
       const { userId } = this.owner
       const rest = [
-        this.days.movingPractice(guestId),
         {
           sql: 'UPDATE GivenAnswer SET userId = ? WHERE userId = ?',
           values: [userId, guestId],
@@ -211,11 +209,11 @@ export class LearnerData {
 
   /** On a new device, the learner can do today's reviews while the progress of years is still arriving. */
   private async fetchDue() {
-    const { boxes, days, owner, progress } = this
+    const { boxes, owner, progress } = this
     if (this.hasDue || (await progress.isKnown())) return
     try {
-      // Ignored cards aren't due, and done reviews count.
-      await Promise.all([progress.fetchDue(), boxes.synchronise(), days.synchronise()])
+      // Ignored cards aren't due.
+      await Promise.all([progress.fetchDue(), boxes.synchronise()])
       if (owner.signal.aborted) return
       this.hasDue = true
       this.remind()

@@ -71,8 +71,9 @@ test('today’s reminder stays until something is reviewed, whoever looks in bef
   vi.setSystemTime(new Date(2026, 4, 5, 20, 1))
   expect(await first()).toEqual(new Date(2026, 4, 6, 20))
   vi.setSystemTime(new Date(2026, 4, 5, 9))
-  await days.open(Date.now())
   expect(await first()).toEqual(new Date(2026, 4, 5, 20))
-  await owner.databases.learner.write(await days.reviewing([Day.start(Date.now())]))
+  const [reviewed] = await progress.load()
+  const answers = { history: [1, 1], answerTimes: [Day.add(Date.now(), -3), Date.now()] }
+  await progress.save({ ...reviewed!, ...answers, lastUpdate: Date.now() })
   expect(await first()).toEqual(new Date(2026, 4, 6, 20))
 })

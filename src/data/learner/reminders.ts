@@ -5,7 +5,7 @@ import { text } from '../../../shared/texts'
 import { settings } from '../../core/settings'
 import { type LocalNotification, NotificationKind, notifications } from '../../device/notifications'
 import { Turns } from '../sync/turns'
-import type { DayTable } from './days'
+import type { Days } from './days'
 
 /** Longer than the longest review interval that learners can choose. */
 const daysAhead = 366
@@ -18,7 +18,7 @@ const turns = new Turns()
  * Schedules one reminder for each day on which reviews are due, at the chosen hour. Today's stays until the learner
  * has reviewed something.
  */
-export function updateReminders(days: DayTable, signal: AbortSignal): Promise<void> {
+export function updateReminders(days: Days, signal: AbortSignal): Promise<void> {
   return turns.take(async () => {
     if (!notifications.areHere || signal.aborted) return
     const reminders = await coming(days)
@@ -35,21 +35,19 @@ export function askToNotify() {
 }
 
 /** What is due by then, if nothing is practised before: the same number as the home screen will show. */
-async function coming(days: DayTable) {
+async function coming(days: Days) {
   const { hourPush, pushSetting } = settings()
   if (pushSetting !== AppConstants.pushOn) return []
   const today = Day.start(Date.now())
   const last = Day.add(today, daysAhead)
-  const [reviews, reviewed] = await Promise.all([
-    days.reviews(today, last),
-    days.reviewed(today, today),
-  ])
+  const [reviews, studied] = await Promise.all([days.reviews(today, last), days.studied(today)])
+  const hasReviewed = Boolean(studied.get(today)?.reviewed)
   const reminders: LocalNotification[] = []
   let due = 0
   for (let day = today; day <= last && reminders.length < most; day = Day.add(day, 1)) {
     due += reviews.get(day) ?? 0
     const time = new Date(day).setHours(hourPush, 0, 0, 0)
-    const isOver = time <= Date.now() || (reviewed.get(day) ?? 0) > 0
+    const isOver = time <= Date.now() || (day === today && hasReviewed)
     if (due > 0 && !isOver) reminders.push(reminderOf(day, due, time))
   }
   return reminders

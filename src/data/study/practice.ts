@@ -145,7 +145,7 @@ export const practice = {
     const { appId, databases, signal, userId } = data.owner
     const database = databases.learner
     const last = KeptText.create({ id: `recorded game ${appId} ${userId}`, content: gameId })
-    const { boxes, days, histories, profiles, progress, statistics, topics } = data
+    const { boxes, histories, profiles, progress, statistics, topics } = data
     const [known] = await database.store(KeptText).load('id = ?', [last.id])
     const unkept = database.store(GivenAnswer).removing('gameId = ?', [gameId])
     if (known?.content === gameId) await database.write(unkept)
@@ -153,7 +153,6 @@ export const practice = {
       const all = [
         await progress.receiving(changes.progress),
         await topics.receiving(changes.topics),
-        await days.reviewing(changes.reviewed),
         histories.saving(changes.histories),
         await statistics.adding(changes.counted),
         database.store(KeptText).saving([last]),
@@ -166,7 +165,7 @@ export const practice = {
     }
     boxes.keepReview(changes.boxes)
     await profiles.apply()
-    for (const table of [progress, days, topics, histories, statistics, profiles]) table.send()
+    for (const table of [progress, topics, histories, statistics, profiles]) table.send()
     tellPractised(changes.topics).catch(console.warn)
   },
 

@@ -74,7 +74,7 @@ test('questions that come back to the content are due again, and count as practi
   await progress.save(...answered.map(one => ({ ...one, history: [1], lastUpdate: 2 })))
   await followContent()
   expect(await dueCount()).toBe(1)
-  expect(await learner().days.practised(today, today)).toEqual(new Map())
+  expect(await learner().days.studied(today)).toEqual(new Map())
 
   await databases()
     .content.store(Card)

@@ -145,7 +145,7 @@ async function openStudent(edition: Edition) {
           [...sorted.cardBoxn, ...sorted.cardBoxm].sort(),
         ]),
         due: [...(await progress.countDue(Day.add(today, 200)))].sort(([a], [b]) => a - b),
-        practised: [...(await calendar.practised(Day.add(today, -days), today))],
+        studied: [...(await calendar.studied(Day.add(today, -days)))],
         exam: await examScores().then(exam => exam && [exam.score.score, exam.tests]),
         answered: (await statistics.about('content'))
           .map(one => [one.topicId, one.answerNum, one.correctNum].join(' '))

@@ -11,7 +11,7 @@ vi.setConfig({ testTimeout: 600_000 })
 const { address } = useRestorableService()
 
 /** These tables are never fetched as a whole. */
-const others = ['UserInfo', 'UserSocial', 'Waiting', 'Sent', 'KnownMark', 'Kept', 'PractisedDay']
+const others = ['UserInfo', 'UserSocial', 'Waiting', 'Sent', 'KnownMark', 'Kept']
 
 /** Fields that no table could do without. */
 const old = ['id', 'appId', 'userId', 'parentId', 'topicId', 'cardId', 'lastUpdate', 'reviewDate']

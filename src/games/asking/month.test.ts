@@ -208,14 +208,12 @@ async function* evenings(
     const date = new Date(2026, 2, 9 + day)
     vi.setSystemTime(date.setHours(7))
     const { due } = await loadToday()
-    const [cell] = await learner().days.between(
-      Day.start(date.getTime()),
-      Day.start(date.getTime()),
-    )
+    const today = Day.start(date.getTime())
+    const shown = await learner().days.reviews(today, today)
     const reminder = reminders.mock.lastCall?.[1].find(({ time }) =>
       Day.isSame(time, date.getTime()),
     )
-    expect(cell?.cardNums ?? 0, `calendar on day ${day}`).toBe(due)
+    expect(shown.get(today) ?? 0, `calendar on day ${day}`).toBe(due)
     expect(reminder?.title ?? '0', `reminder on day ${day}`).toMatch(new RegExp(`^${due}\\b`))
     if (isAway?.(day)) continue
 

@@ -71,7 +71,6 @@ async function countFirst(): Promise<Today> {
  * nothing if none can be asked.
  */
 export async function reviewOf(previous: Place, day?: number): Promise<Place<'game'> | undefined> {
-  await learner().days.open(day ?? Date.now())
   const date = day && Day.start(day)
   const cardIds = await cardsToReview(date, questionCount(settings()), playableNow)
   if (!cardIds.size) return undefined

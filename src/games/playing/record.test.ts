@@ -75,10 +75,8 @@ const counts = (what: 'content' | 'skills') => learner().statistics.about(what)
 
 /** Due cards per day, starting with the first day. */
 async function dueCounts() {
-  const days = await learner().days.between(today, Day.add(today, 30))
-  return days.flatMap(({ date, cardNums }) =>
-    cardNums ? [[Day.between(today, date), cardNums]] : [],
-  )
+  const days = await learner().days.reviews(today, Day.add(today, 30))
+  return [...days].map(([date, due]) => [Day.between(today, date), due]).sort(([a], [b]) => a! - b!)
 }
 
 async function scoresOf(topicId: string) {
@@ -277,7 +275,7 @@ describe('a recorded game', () => {
       { answerNum: 1, correctNum: 0, incorrectNum: 1, incorrectIds: new Map([['2', ['0']]]) },
     ])
     const today = Day.start(noon)
-    expect(await learner().days.practised(today, today)).toEqual(new Map([[today, 4]]))
+    expect((await learner().days.studied(today)).get(today)?.practised).toBe(4)
     const percent = async () => (await loadTopics(['1']))[0]?.progress?.progress
     expect(await percent()).toBe(7)
     for (const id of [1, 2, 3, 4, 5]) {

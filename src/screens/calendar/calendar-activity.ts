@@ -1,5 +1,4 @@
-import { Day } from '../../../shared/basics/day'
-import { CardDaily } from '../../../shared/records'
+import { idleDay } from '../../../shared/learning/study-days'
 import { goTo, type Place } from '../../core/places'
 import { attempt } from '../../core/ui'
 import { learner } from '../../data/learner/learner'
@@ -27,52 +26,35 @@ export class CalendarActivity extends Activity<'calendar'> {
     super.bindEvents()
     this.when('month-selected', month => this.turnTo(month))
     this.when('today', () => this.turnTo(Date.now()))
-    this.when('day-selected', ({ date }) => this.begin(date))
+    this.when('day-selected', date => this.begin(date))
     this.when('start', () => this.begin(Date.now()))
     this.when('options', () => goTo({ name: 'intervals', previous: this.place }))
     this.onOtherData()
     askToNotify()
   }
 
-  protected override async loadData() {
-    await this.count()
-    void this.refresh()
-  }
-
-  private get range(): [first: number, last: number] {
-    const days = daysAround(this.view.month)
-    return [days[0]!, days.at(-1)!]
+  protected override loadData() {
+    return this.count()
   }
 
   private async count() {
     const { month } = this.view
     const { days } = learner()
-    const [shown, practised, today] = await Promise.all([
-      days.between(...this.range),
-      days.practised(...this.range),
+    const shown = daysAround(month)
+    const [reviews, studied, today] = await Promise.all([
+      days.reviews(shown[0]!, shown.at(-1)!),
+      days.studied(shown[0]!),
       loadToday(),
     ])
     this.view.today = today
     // The learner may have switched to another month meanwhile.
     if (month !== this.view.month) return
-    const known = new Map(shown.map(day => [Day.start(day.date), day]))
     this.view.days = new Map(
-      daysAround(month).map(date => [
-        date,
-        CardDaily.copy(known.get(date) ?? CardDaily.create({ date }), {
-          cardNumsStudied: practised.get(date) ?? 0,
-        }),
-      ]),
+      shown.map(date => {
+        const { practised } = studied.get(date) ?? idleDay
+        return [date, { due: reviews.get(date) ?? 0, practised }]
+      }),
     )
-  }
-
-  /** Fetches the changes of other devices for these days. */
-  private async refresh() {
-    try {
-      if (await learner().days.refresh(...this.range)) await this.count()
-    } catch (error) {
-      console.warn('The days stay as they are:', error)
-    }
   }
 
   private turnTo(month: number) {

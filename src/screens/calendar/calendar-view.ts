@@ -1,12 +1,11 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
-import type { CardDaily } from '../../../shared/records'
 import { amount, text } from '../../../shared/texts'
 import { View } from '../../frame/view'
 import type { Today } from '../../games/asking/today'
 import '../../widgets/controls/button'
 import './calendar'
-import type { Calendar } from './calendar'
+import type { Calendar, CalendarDay } from './calendar'
 import { startOfMonth } from './calendar-days'
 import '../../widgets/controls/icon-button'
 import '../../widgets/signs/icons'
@@ -20,8 +19,8 @@ export class ReviewCalendarView extends View {
 
   /** Any time in the month. */
   @property({ type: Number }) month = Date.now()
-  /** The records of the days, by each day's midnight. */
-  @property({ attribute: false }) days: ReadonlyMap<number, CardDaily> = new Map()
+  /** The days, by their midnights. */
+  @property({ attribute: false }) days: ReadonlyMap<number, CalendarDay> = new Map()
   @property({ attribute: false }) today?: Today
 
   override heading = text('reviewCalendar')
@@ -34,8 +33,8 @@ export class ReviewCalendarView extends View {
     return html`${this.summary()}
       <app-calendar .month=${this.month} .days=${this.days}></app-calendar>
       <div class="legend">
-        <span><b class="due">${amount(this.sum('cardNums'))}</b>${text('dueReviews')}</span>
-        <span><b class="studied">${amount(this.sum('cardNumsStudied'))}</b>${text('practiced')}</span>
+        <span><b class="due">${amount(this.sum('due'))}</b>${text('dueReviews')}</span>
+        <span><b class="studied">${amount(this.sum('practised'))}</b>${text('practiced')}</span>
         ${
           this.showsToday
             ? nothing
@@ -50,10 +49,10 @@ export class ReviewCalendarView extends View {
   }
 
   /** The total for the month. The totals also serve as the legend for the colours of the days. */
-  private sum(field: 'cardNums' | 'cardNumsStudied') {
+  private sum(count: keyof CalendarDay) {
     const month = startOfMonth(this.month)
-    const days = [...this.days.values()].filter(({ date }) => startOfMonth(date) === month)
-    return days.reduce((sum, day) => sum + day[field], 0)
+    const days = [...this.days].filter(([date]) => startOfMonth(date) === month)
+    return days.reduce((sum, [, day]) => sum + day[count], 0)
   }
 
   private summary() {

@@ -2,8 +2,6 @@ import { css, html, LitElement, nothing, type PropertyValues } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { keyed } from 'lit/directives/keyed.js'
 import { Day } from '../../../shared/basics/day'
-import type { CardDaily } from '../../../shared/records'
-import { DayStatus } from '../../../shared/records/codes'
 import { amount, text } from '../../../shared/texts'
 import { Swipe } from '../../games/parts/swipe'
 import { controls } from '../../widgets/controls/controls'
@@ -23,19 +21,25 @@ const weekdays = [
 
 const shortestSwipe = 120
 
+/** The numbers of questions of a day. */
+export interface CalendarDay {
+  readonly due: number
+  readonly practised: number
+}
+
 /**
  * Shows a month with the number of due questions on each day, or of studied ones on past days. Fires
- * `month-selected` with the start of the month, and `day-selected` with the record of a day that has
+ * `month-selected` with the start of the month, and `day-selected` with the midnight of a day that has
  * reviews. `daysAround(month)` returns the visible days.
  */
 @customElement('app-calendar')
 export class Calendar extends LitElement {
-  declare readonly tells: { 'month-selected': number; 'day-selected': CardDaily }
+  declare readonly tells: { 'month-selected': number; 'day-selected': number }
 
   /** Any time in the month. */
   @property({ type: Number }) month = Date.now()
-  /** The records of the days, by each day's midnight. */
-  @property({ attribute: false }) days: ReadonlyMap<number, CardDaily> = new Map()
+  /** The days, by their midnights. */
+  @property({ attribute: false }) days: ReadonlyMap<number, CalendarDay> = new Map()
 
   private readonly swipe = new Swipe(shortestSwipe)
   private isBack = false
@@ -75,22 +79,20 @@ export class Calendar extends LitElement {
   }
 
   private day(day: number, isInMonth: boolean) {
-    const daily = this.days.get(day)
-    const due = daily?.cardNums ?? 0
-    const studied = daily?.cardNumsStudied ?? 0
+    const { due = 0, practised = 0 } = this.days.get(day) ?? {}
     const isToday = isInMonth && Day.isSame(day, Date.now())
     return html`<button
       class=${isInMonth ? '' : 'outside'}
       aria-current=${isToday ? 'date' : nothing}
-      ?disabled=${due <= 0 || daily?.status === DayStatus.closed}
-      @click=${() => daily && tell(this, 'day-selected', daily)}
+      ?disabled=${due <= 0}
+      @click=${() => tell(this, 'day-selected', day)}
     >
       <span>${new Date(day).getDate()}</span>
       ${
         due > 0
           ? html`<b class="due">${amount(due)}</b>`
-          : studied > 0
-            ? html`<b class="studied">${amount(studied)}</b>`
+          : practised > 0
+            ? html`<b class="studied">${amount(practised)}</b>`
             : nothing
       }
     </button>`

@@ -1,0 +1,68 @@
+import { Day } from '../basics/day'
+import type { CardProgress, UserSetting } from '../records'
+import { CardType } from '../records/codes'
+import type { Id } from '../records/fields'
+import { boxOf } from './review'
+import { reviewDays } from './settings'
+
+/** What the days need to know of a card's progress. */
+export type AnsweredCard = Pick<
+  CardProgress,
+  'answerTimes' | 'cardId' | 'cardType' | 'history' | 'realParentId'
+>
+
+/** What the learner did on a day. A passage counts by its questions. */
+export interface StudyDay {
+  /** The number of questions that were answered. */
+  readonly practised: number
+  /** How many of them were due by then. Practising a question before that is no review. */
+  readonly reviewed: number
+  /** How many of them were about passages. */
+  readonly read: number
+}
+
+export const idleDay: StudyDay = { practised: 0, reviewed: 0, read: 0 }
+
+interface Learner {
+  readonly setting: UserSetting
+  /** The topics of looked-up words, which are due before their first answer. */
+  readonly dictionaryIds: readonly Id[]
+  /** The midnight of the date on which it was this time where the learner was. */
+  dateAt(time: number): number
+}
+
+/**
+ * What the learner did on each day since a time, from the first to the last. Each question counts once a day. Whether it
+ * was due follows from the answers of the days before.
+ */
+export function studyDays(
+  cards: readonly AnsweredCard[],
+  since: number,
+  { dateAt, dictionaryIds, setting }: Learner,
+): Map<number, StudyDay> {
+  const passages = new Map(
+    cards.flatMap(card => (card.cardType === CardType.passage ? [[card.cardId, card]] : [])),
+  )
+  const days = new Map<number, StudyDay>()
+  for (const card of cards) {
+    if (card.cardType === CardType.passage) continue
+    const isPart = card.cardType === CardType.part
+    const planned = isPart ? passages.get(card.realParentId) : card
+    for (const date of new Set(card.answerTimes.filter(time => time! >= since).map(dateAt))) {
+      const { practised, read, reviewed } = days.get(date) ?? idleDay
+      days.set(date, {
+        practised: practised + 1,
+        reviewed: reviewed + Number(planned !== undefined && isDue(planned, date)),
+        read: read + Number(isPart),
+      })
+    }
+  }
+  return new Map([...days].sort(([one], [other]) => one - other))
+
+  function isDue({ answerTimes, history, realParentId }: AnsweredCard, date: number) {
+    const last = answerTimes.findLastIndex(time => dateAt(time) < date)
+    if (last < 0) return dictionaryIds.includes(realParentId!)
+    const interval = reviewDays(setting, boxOf(history.slice(0, last + 1)))
+    return Day.add(dateAt(answerTimes[last]!), interval) <= date
+  }
+}
