@@ -52,7 +52,7 @@ async function fill(database: string, receiverId: string) {
       const senderId = `sender-${index}`
       const sendTime = Date.now() - (index + 1) * hourMs
       const content = JSON.stringify({ type, event: 'friend', FRIEND_NAME: `Learner ${index}` })
-      await store.put('Message', {
+      await store.put('Notice', {
         ...{ id: String(1_000_000 + index), appId, senderId, receiverId, objectId: '' },
         ...{ content, kind, sendTime, sentAt: sendTime, status: 1 },
       })

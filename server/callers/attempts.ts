@@ -43,17 +43,13 @@ export class Attempts {
   async add(limit: Limit, times = 1) {
     const { name } = limit
     // Also locks the row.
-    const sql = `INSERT INTO RecentAttempt(name, forgottenAt) VALUES(?, 0)
+    const sql = `INSERT INTO Attempt(name, forgottenAt) VALUES(?, 0)
       ON CONFLICT(name) DO UPDATE SET name = excluded.name`
     return this.store.write(async () => {
       await this.store.run(sql, name)
       const recentMs = await this.recentMs(limit)
       const forgottenAt = Date.now() + recentMs + times * eachMs(limit)
-      await this.store.run(
-        'UPDATE RecentAttempt SET forgottenAt = ? WHERE name = ?',
-        forgottenAt,
-        name,
-      )
+      await this.store.run('UPDATE Attempt SET forgottenAt = ? WHERE name = ?', forgottenAt, name)
       return waitOf(recentMs, limit)
     })
   }
@@ -67,7 +63,7 @@ export class Attempts {
     { most, periodMs = quarterMs }: Omit<Limit, 'name'>,
   ) {
     const [isOne, names] = among('name', [...wanted.keys()])
-    const sql = `SELECT name, forgottenAt FROM RecentAttempt WHERE ${isOne}`
+    const sql = `SELECT name, forgottenAt FROM Attempt WHERE ${isOne}`
     const found = await this.store.all<{ name: string; forgottenAt: number }>(sql, names)
     const known = new Map(found.map(({ name, forgottenAt }) => [name, forgottenAt]))
     const now = Date.now()
@@ -81,7 +77,7 @@ export class Attempts {
       if (times) rows.push([name, now + recentMs + times * each])
     }
     await this.store.runAll(
-      `INSERT INTO RecentAttempt(name, forgottenAt) VALUES(?, ?)
+      `INSERT INTO Attempt(name, forgottenAt) VALUES(?, ?)
         ON CONFLICT(name) DO UPDATE SET forgottenAt = excluded.forgottenAt`,
       rows,
     )
@@ -95,19 +91,19 @@ export class Attempts {
 
   /** Each attempt is forgotten some time after the one before, so the time of the last one tells how many still count. */
   private async recentMs({ name, periodMs = quarterMs }: Limit) {
-    const sql = 'SELECT forgottenAt FROM RecentAttempt WHERE name = ?'
+    const sql = 'SELECT forgottenAt FROM Attempt WHERE name = ?'
     const found = await this.store.first<{ forgottenAt: number }>(sql, name)
     return leftMs(found?.forgottenAt, periodMs)
   }
 
   async deleteOld(pause: () => Promise<unknown>) {
-    const old = 'SELECT name FROM RecentAttempt WHERE forgottenAt < ? LIMIT 200'
-    const sql = `DELETE FROM RecentAttempt WHERE name IN (${old})`
+    const old = 'SELECT name FROM Attempt WHERE forgottenAt < ? LIMIT 200'
+    const sql = `DELETE FROM Attempt WHERE name IN (${old})`
     while (await this.store.run(sql, Date.now())) await pause()
   }
 
   async forget({ name }: Limit) {
-    await this.store.run('DELETE FROM RecentAttempt WHERE name = ?', name)
+    await this.store.run('DELETE FROM Attempt WHERE name = ?', name)
   }
 }
 

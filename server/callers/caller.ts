@@ -167,7 +167,7 @@ export class Caller {
     // Most calls ask for the mark, so it comes with the account.
     const found = await store.first<MarkedAccount & { readonly owner: string }>(
       `SELECT Account.*, usedAt, userId AS owner, (SELECT mark FROM OwnerClock WHERE owner = Account.id) AS newestMark,
-        (SELECT start FROM OwnerStart WHERE owner = Account.id ORDER BY mark DESC LIMIT 1) AS newestStart
+        (SELECT start FROM ServiceStart WHERE owner = Account.id ORDER BY mark DESC LIMIT 1) AS newestStart
       FROM Session LEFT JOIN Account ON Account.id = userId WHERE Session.id = ?`,
       session,
     )
@@ -243,7 +243,7 @@ export class Caller {
     if (!userId || userId.length > 100) throw notYours()
     if (userId === this.account?.id) return userId
     const guest = await this.store.first<{ session: string }>(
-      'SELECT session FROM Guest WHERE id = ?',
+      'SELECT session FROM GuestSession WHERE id = ?',
       userId,
     )
     if (guest ? guest.session === this.session : !(await isTaken(this.store, userId))) return userId
@@ -274,10 +274,14 @@ export class Caller {
     if (this.account) return this.account.id
     // A restore from a backup has lost the account, whose learner can take the id back.
     if (isAccountId(own)) throw needsAccount()
-    const known = await this.store.first('SELECT 1 FROM Guest WHERE id = ?', own)
+    const known = await this.store.first('SELECT 1 FROM GuestSession WHERE id = ?', own)
     if (known) return own
     await new Attempts(this.store).count(`guests from ${this.network}`, mostGuests)
-    await this.store.put('Guest', { id: own, session: this.session, network: this.networkHash })
+    await this.store.put('GuestSession', {
+      id: own,
+      session: this.session,
+      network: this.networkHash,
+    })
     return own
   }
 

@@ -31,7 +31,7 @@ export async function isRightPassword(
   { attempts, store }: { readonly attempts: Attempts; readonly store: Store },
 ): Promise<boolean> {
   const { network } = caller
-  const sql = 'SELECT 1 FROM KnownDevice WHERE userId = ? AND device = ?'
+  const sql = 'SELECT 1 FROM TrustedDevice WHERE userId = ? AND device = ?'
   const isKnown = (await store.first(sql, id, device)) !== undefined
   const place = isKnown ? `on ${device}` : `from ${network}`
   const own = { name: `passwords of ${id} ${place}`, ...perAccountThere }

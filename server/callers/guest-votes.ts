@@ -21,8 +21,8 @@ export async function limitGuestVotes(
   const about = `${table}.${votes[table]} = ?`
   await store.run(
     `DELETE FROM ${table} WHERE ${about} AND userId IN (
-      SELECT Guest.id FROM Guest JOIN ${table} ON ${table}.userId = Guest.id
-      WHERE ${about} AND network = ? AND Guest.id <> ? ORDER BY Guest.id LIMIT 1000 OFFSET ${mostCounted - 1}
+      SELECT GuestSession.id FROM GuestSession JOIN ${table} ON ${table}.userId = GuestSession.id
+      WHERE ${about} AND network = ? AND GuestSession.id <> ? ORDER BY GuestSession.id LIMIT 1000 OFFSET ${mostCounted - 1}
     )`,
     id,
     id,
@@ -33,7 +33,10 @@ export async function limitGuestVotes(
 
 /** Gives an account the ratings and likes of the guest who signs in to it. Its own earlier ones stay. */
 export async function adoptVotes(store: Store, session: string, userId: string) {
-  const guests = await store.all<{ id: string }>('SELECT id FROM Guest WHERE session = ?', session)
+  const guests = await store.all<{ id: string }>(
+    'SELECT id FROM GuestSession WHERE session = ?',
+    session,
+  )
   for (const { id } of guests) {
     for (const [table, about] of Object.entries(votes)) {
       const known = `SELECT ${about} FROM ${table} WHERE userId = ?`

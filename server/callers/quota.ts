@@ -27,11 +27,11 @@ const isTheirs = 'userId = ?'
 export const otherTexts: readonly (readonly [table: string, text: string, isTheirs: string])[] = [
   ['CardData', 'cardIds', `id IN (SELECT id FROM Topic WHERE ${isTheirs})`],
   ['Discussion', 'content', isTheirs],
-  ['Message', 'content', 'senderId = ?'],
+  ['Notice', 'content', 'senderId = ?'],
   ['Activity', 'message', isTheirs],
   ['Challenge', 'dataJson', 'createUserId = ?'],
   ['ChallengePair', 'answers', 'hostId = ?'],
-  ['Answer', 'reply', 'session = ?'],
+  ['RequestReply', 'reply', 'owner = ?'],
 ]
 
 /** Limits what each account stores in the database, and how much is sent from each address. */

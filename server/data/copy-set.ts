@@ -2,10 +2,41 @@ import { AppConstants } from '../../shared/basics/constants'
 import { Card, CardData, Topic } from '../../shared/records'
 import { TopicStatus, TopicType } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
-import { copiedFrom, originOf } from '../store/copied-cards'
+import { crc32 } from '../../shared/wire/types'
 import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import type { Tables } from '../store/tables'
+
+/** What the author of a card writes. All else belongs to whoever has the card, such as its place and languages. */
+const written = [
+  'frontText',
+  'frontImage',
+  'frontSound',
+  'frontVideo',
+  'frontHint',
+  'backText',
+  'backTexts',
+  'backImage',
+  'backSound',
+  'backVideo',
+  'backHint',
+  'multiChoices',
+] as const satisfies readonly (keyof Card)[]
+
+const identify = (card: Card) => String(crc32(JSON.stringify(written.map(name => card[name]))))
+
+/** The card that a learner has written, of which this may be a copy. */
+export const originOf = ({ id, originId }: Card) => originId || id
+
+/** What a copy of the card has of it. Sets of other services have no ids, so their copies are cards of their own. */
+export const copiedFrom = (card: Card): Partial<Card> => ({
+  ...Object.fromEntries(written.map(name => [name, card[name]])),
+  originId: originOf(card),
+  originText: identify(card),
+})
+
+/** Whether the learner has left a copy as it was. */
+export const isUntouched = (copy: Card) => identify(copy) === copy.originText
 
 export interface SetData {
   readonly store: Store
@@ -66,6 +97,6 @@ export async function deleteCopy(id: Id, store: Store) {
   for (const table of ['Topic', 'CardData', 'SearchWord']) {
     await store.run(`DELETE FROM ${table} WHERE id = ?`, id)
   }
-  await store.run('DELETE FROM Published WHERE topicId = ?', id)
-  await store.run("DELETE FROM ImportedSet WHERE userId = '' AND topicId = ?", id)
+  await store.run('DELETE FROM PublishedTopic WHERE topicId = ?', id)
+  await store.run("DELETE FROM CardSetCopy WHERE userId = '' AND topicId = ?", id)
 }

@@ -20,7 +20,7 @@ export const toUserCourse = ({ courseId, permissions, role, since, status }: Mem
 
 /** Adds the learner's courses, and those that they manage, to the user's record. */
 export async function addMemberships(store: Store, user: UserInfo) {
-  const sql = 'SELECT * FROM Membership WHERE userId = ? ORDER BY since'
+  const sql = 'SELECT * FROM CourseMember WHERE userId = ? ORDER BY since'
   const memberships = await store.all<Membership>(sql, user.id)
   const idsOf = (isOne: (membership: Membership) => boolean) =>
     memberships.filter(isOne).map(({ courseId }) => courseId)

@@ -166,7 +166,7 @@ test('a device hears how many are new on all pages, and sees them at once or one
   for (const index of Array(25).keys()) {
     const [sentAt, objectId] = [1000 + index, `${index % 5}`]
     const row = { ...receiver, id: `${7000 + index}`, senderId: 'ann', objectId }
-    await store.put('Message', { ...row, sentAt, sendTime: sentAt })
+    await store.put('Notice', { ...row, sentAt, sendTime: sentAt })
   }
   await store.close()
   const count = async (headers = {}) => {

@@ -163,7 +163,7 @@ async function addToList(
   // Not the receiver's own clock, which is taken while they save something long.
   const mark = await store.nextMark(`notices ${notice.receiverId}`)
   // Earlier versions took the other one, which may be ahead.
-  const newest = 'SELECT max(sendTime) AS time FROM Message WHERE receiverId = ?'
+  const newest = 'SELECT max(sendTime) AS time FROM Notice WHERE receiverId = ?'
   const { time } = (await store.first<{ time: number | null }>(newest, notice.receiverId))!
   const sendTime = Math.max(mark, (time ?? 0) + 1)
   const isSilent = !isFromFriend && !(await mayRing(carriers, notice))
@@ -172,7 +172,7 @@ async function addToList(
   const row = { id: await store.newId(), ...notice, sendTime }
   if (isBurst) row.sentAt = earlier.sentAt
   const names = Object.keys(row)
-  const sql = `INSERT INTO Message(${names}) VALUES(${names.map(() => '?')}) ON CONFLICT DO NOTHING`
+  const sql = `INSERT INTO Notice(${names}) VALUES(${names.map(() => '?')}) ON CONFLICT DO NOTHING`
   const isNew = (await store.run(sql, ...Object.values(row))) > 0
   await forgetOld(store, notice)
   return isNew && !isBurst && !isSilent
@@ -181,7 +181,7 @@ async function addToList(
 async function mayRing({ attempts, push, store }: NoticeCarriers, notice: Notice) {
   if (!push) return false
   const { receiverId, senderId } = notice
-  const unseen = `SELECT 1 FROM Message WHERE senderId = ? AND receiverId = ? AND status = ${MessageStatus.unseen}`
+  const unseen = `SELECT 1 FROM Notice WHERE senderId = ? AND receiverId = ? AND status = ${MessageStatus.unseen}`
   if (await store.first(unseen, senderId, receiverId)) return false
   const limit = { name: `strangers at ${receiverId}`, ...mostRinging }
   if ((await attempts.recent(limit)) >= limit.most) return false
@@ -191,10 +191,10 @@ async function mayRing({ attempts, push, store }: NoticeCarriers, notice: Notice
 
 async function forgetOld(store: Store, { appId, receiverId }: Notice) {
   if (!(await isClockSteady(store))) return
-  const older = `SELECT id FROM Message WHERE receiverId = ? AND appId = ? AND sendTime < ?
+  const older = `SELECT id FROM Notice WHERE receiverId = ? AND appId = ? AND sendTime < ?
     ORDER BY sendTime DESC LIMIT 100 OFFSET ${mostOld}`
   const border = Date.now() - yearMs
-  await store.run(`DELETE FROM Message WHERE id IN (${older})`, receiverId, appId, border)
+  await store.run(`DELETE FROM Notice WHERE id IN (${older})`, receiverId, appId, border)
 }
 
 /**
@@ -202,7 +202,7 @@ async function forgetOld(store: Store, { appId, receiverId }: Notice) {
  * new id, so that a late "seen" for the earlier one doesn't hide it.
  */
 async function takeEarlier(store: Store, { kind, objectId, receiverId, senderId }: Notice) {
-  const sql = `DELETE FROM Message WHERE receiverId = ? AND senderId = ? AND kind = ? AND objectId = ?
+  const sql = `DELETE FROM Notice WHERE receiverId = ? AND senderId = ? AND kind = ? AND objectId = ?
     RETURNING status, sendTime, sentAt`
   return store.first<{ status: number; sendTime: number; sentAt: number }>(
     sql,
@@ -218,7 +218,7 @@ async function isUnseen(
 ) {
   if (!(await live.presence.of(receiverId)).isOnline) return true
   await setTimeout(readingMs, undefined, { signal })
-  const sql = `SELECT 1 FROM Message
+  const sql = `SELECT 1 FROM Notice
     WHERE receiverId = ? AND senderId = ? AND sentAt = ? AND status = ${MessageStatus.unseen}`
   return (await store.first(sql, receiverId, senderId, sentAt)) !== undefined
 }

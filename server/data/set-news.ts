@@ -2,9 +2,8 @@ import { justAfter } from '../../shared/basics/merge'
 import { Card, type Topic } from '../../shared/records'
 import { Status } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
-import { copiedFrom, isUntouched } from '../store/copied-cards'
 import { among } from '../store/sql'
-import type { SetData } from './copy-set'
+import { copiedFrom, isUntouched, type SetData } from './copy-set'
 
 /**
  * What a learner's copy of a card set lacks by now: corrections, new cards, which have no id yet, and the removal of

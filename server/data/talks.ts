@@ -27,7 +27,7 @@ export class Talks {
 
   /** The two learners of a private conversation; empty for anything else. */
   async membersOf(id: Id): Promise<string[]> {
-    const sql = 'SELECT userId FROM Member WHERE conversationId = ?'
+    const sql = 'SELECT userId FROM ConversationMember WHERE conversationId = ?'
     return (await this.store.all<{ userId: string }>(sql, id)).map(({ userId }) => userId)
   }
 
@@ -51,7 +51,7 @@ export class Talks {
   async isOpenTo(parentId: Id, caller: Caller): Promise<boolean> {
     const top = (await pathUp(this.store, 'Discussion', parentId)).at(-1)!
     // Also finds a conversation that all members have left because their accounts were deleted.
-    const sql = `SELECT userId FROM Conversation LEFT JOIN Member ON conversationId = Conversation.id
+    const sql = `SELECT userId FROM Conversation LEFT JOIN ConversationMember ON conversationId = Conversation.id
       WHERE Conversation.id = ?`
     const found = await this.store.all<{ userId: string | null }>(sql, top)
     return !found.length || found.some(({ userId }) => userId && userId === caller.account?.id)
@@ -91,7 +91,7 @@ export class Talks {
   /** Deletes a private conversation with the messages of both. */
   async removeConversation(id: Id) {
     await this.removeBelow(id)
-    await this.store.run('DELETE FROM Member WHERE conversationId = ?', id)
+    await this.store.run('DELETE FROM ConversationMember WHERE conversationId = ?', id)
     await this.store.run('DELETE FROM Conversation WHERE id = ?', id)
   }
 

@@ -65,7 +65,10 @@ export class TopicChanges {
     // What everybody reads changes step by step, so that nobody misses one of two changes.
     if (caller.isAdmin) await this.store.nextMark('administrators')
     const mark = await this.store.nextMark(userId)
-    const published = await this.store.first('SELECT 1 FROM Published WHERE topicId = ?', topicId)
+    const published = await this.store.first(
+      'SELECT 1 FROM PublishedTopic WHERE topicId = ?',
+      topicId,
+    )
     if (!caller.isAdmin && userId !== own) {
       throw new Refused('notAllowed', 'This topic belongs to somebody else')
     }
@@ -269,8 +272,8 @@ export class TopicChanges {
     const set = { ...topic, cards: own }
     const topicId = await copySet(this, set, { userId: '', userName }, mark, earlier)
     const shared = { userId: '', source: SetSource.here, setId, topicId }
-    await this.store.put('ImportedSet', shared, 'userId', 'source', 'setId')
-    await this.store.run('INSERT INTO Published VALUES(?) ON CONFLICT DO NOTHING', topicId)
+    await this.store.put('CardSetCopy', shared, 'userId', 'source', 'setId')
+    await this.store.run('INSERT INTO PublishedTopic VALUES(?) ON CONFLICT DO NOTHING', topicId)
     await this.words.save('set', topicId, [name, userName, description].join(' '))
   }
 
@@ -280,7 +283,7 @@ export class TopicChanges {
   }
 
   private async sharedCopy(setId: Id) {
-    const sql = "SELECT topicId FROM ImportedSet WHERE userId = '' AND source = ? AND setId = ?"
+    const sql = "SELECT topicId FROM CardSetCopy WHERE userId = '' AND source = ? AND setId = ?"
     return (await this.store.first<{ topicId: Id }>(sql, SetSource.here, setId))?.topicId
   }
 }

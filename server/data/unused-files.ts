@@ -28,7 +28,7 @@ const otherTables: readonly Texts[] = [
   ['ChallengePair', 'id', 'answers'],
   ['Discussion', 'id', 'content', 'image'],
   ['Feedback', 'id', 'text'],
-  ['Message', 'id', 'content'],
+  ['Notice', 'id', 'content'],
 ]
 
 export function textsWithFiles({ cards, notes, profiles, settings, topics }: Tables): Texts[] {

@@ -99,7 +99,7 @@ test('nobody reads what lies beside the uploads', async () => {
 test('somebody has only so many pictures of the web copied', async () => {
   const store = openStore(data.database)
   const name = `pictures copied by ${learner.userId}`
-  await store.put('RecentAttempt', { name, forgottenAt: Date.now() + 890_000 })
+  await store.put('Attempt', { name, forgottenAt: Date.now() + 890_000 })
   await store.close()
   const copy = async () => {
     const address = `${server.address}/web/uploadmedia?fileUrlGoogle=nowhere`

@@ -200,10 +200,10 @@ export const ownAccount = defineMethods({
       }
       const { session } = caller
       // The phone no longer gets messages for an account that used it before.
-      const others = 'DELETE FROM Device WHERE pushToken = ? AND session <> ?'
+      const others = 'DELETE FROM PushDevice WHERE pushToken = ? AND session <> ?'
       await store.run(others, pushToken, session)
       const row = { session, userId, deviceId, platform, appVersion, pushToken }
-      await store.put('Device', row, 'session')
+      await store.put('PushDevice', row, 'session')
     },
   },
 })

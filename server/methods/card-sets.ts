@@ -14,7 +14,7 @@ import type { OtherServices, ServiceContext } from './context'
 import { defineMethods } from './method'
 
 const mostFound = 50
-const published = 'id IN (SELECT topicId FROM Published)'
+const published = 'id IN (SELECT topicId FROM PublishedTopic)'
 const isThere = `status = ${Status.published}`
 
 /** Finds sets of cards, here and at other services. */
@@ -129,7 +129,7 @@ async function newerAmong(
     'setId',
     sets.map(({ id }) => id),
   )
-  const sql = `SELECT setId FROM ImportedSet WHERE userId = ? AND source = ? AND ${isOne}`
+  const sql = `SELECT setId FROM CardSetCopy WHERE userId = ? AND source = ? AND ${isOne}`
   const copied = await context.store.all<{ setId: Id }>(sql, account.id, SetSource.here, ids)
   for (const { setId } of copied) {
     const copy = await copyOf(account.id, SetSource.here, setId, context)
@@ -147,7 +147,7 @@ async function copyOf(
   { tables }: ServiceContext,
 ): Promise<Topic | undefined> {
   const isCopy = `status <> ${Status.deleted} AND id IN (
-    SELECT topicId FROM ImportedSet WHERE userId = ? AND source = ? AND setId = ?)`
+    SELECT topicId FROM CardSetCopy WHERE userId = ? AND source = ? AND setId = ?)`
   return (await tables.topics.select(isCopy, userId, source, setId))[0]
 }
 
@@ -195,7 +195,7 @@ async function importOnce(caller: Caller, source: number, set: Topic, context: S
     await tables.cards.save(cards, mark)
   } else {
     const row = { userId, source, setId: set.importedId, topicId }
-    await store.put('ImportedSet', row, 'userId', 'source', 'setId')
+    await store.put('CardSetCopy', row, 'userId', 'source', 'setId')
   }
   const [topic] = await tables.topics.select('id = ?', topicId)
   const lists = await tables.cardLists.select('id = ?', topicId)

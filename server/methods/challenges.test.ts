@@ -181,7 +181,7 @@ test('who has played with somebody is no stranger to them', async () => {
   const useUp = async ({ userId }: Device) => {
     const row = { name: `strangers of ${userId}`, forgottenAt: Date.now() + 3_600_000 }
     const store = openStore(database())
-    await store.put('RecentAttempt', row, 'name')
+    await store.put('Attempt', row, 'name')
     await store.close()
   }
   await useUp(tess)

@@ -99,7 +99,7 @@ test('only who manages a course sees who waits, and whom others do not find', as
   for (const device of [mai, leo, eve]) await enter(device, closed, 2)
   const store = openStore(data.database)
   const change = (values: string, device: Device) =>
-    store.run(`UPDATE Membership SET ${values} WHERE userId = ?`, device.userId)
+    store.run(`UPDATE CourseMember SET ${values} WHERE userId = ?`, device.userId)
   await change('status = 3, since = 1', leo)
   await change('status = 3, since = 2, role = 1', eve)
   await store.close()
@@ -125,7 +125,7 @@ test('a membership can allow somebody to manage the members of its course, and o
   for (const device of [kim, tom])
     for (const course of [open, closed]) await enter(device, course, 2)
   const store = openStore(data.database)
-  const sql = "UPDATE Membership SET permissions = '[5]' WHERE userId = ? AND courseId = ?"
+  const sql = "UPDATE CourseMember SET permissions = '[5]' WHERE userId = ? AND courseId = ?"
   await store.run(sql, kim.userId, closed.id)
   await store.close()
   const user = await kim.call('getUserInfoForDevice', { userId: kim.userId, appId })

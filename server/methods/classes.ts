@@ -67,14 +67,14 @@ export const members = defineMethods({
     async run(caller, { courseId = '', offset, limit, isManager }, { store }) {
       const seesAll = isManager && (await mayManageMembers(store, caller, courseId))
       const members = await store.all<Member>(
-        `SELECT Membership.*, account, name, (
+        `SELECT CourseMember.*, account, name, (
            SELECT max(lastUpdate) FROM TopicProgress
-           WHERE TopicProgress.userId = Account.id AND TopicProgress.courseId = Membership.courseId
+           WHERE TopicProgress.userId = Account.id AND TopicProgress.courseId = CourseMember.courseId
          ) AS lastAccess
-         FROM Membership JOIN Account ON Account.id = Membership.userId
-         WHERE Membership.courseId = ? AND (? = 1 OR Account.id = ?
-           OR (Membership.status = ${Access.full} AND ${isOpen}))
-         ORDER BY since DESC, Membership.userId DESC LIMIT ? OFFSET ?`,
+         FROM CourseMember JOIN Account ON Account.id = CourseMember.userId
+         WHERE CourseMember.courseId = ? AND (? = 1 OR Account.id = ?
+           OR (CourseMember.status = ${Access.full} AND ${isOpen}))
+         ORDER BY since DESC, CourseMember.userId DESC LIMIT ? OFFSET ?`,
         courseId,
         Number(seesAll),
         caller.account?.id,
@@ -103,11 +103,11 @@ export const members = defineMethods({
       }
       const status = isOpenToAll ? Access.full : Access.waiting
       // A teacher may let the learner in at the same moment.
-      const joining = `INSERT INTO Membership(courseId, userId, status, since) VALUES(?, ?, ?, ?)
+      const joining = `INSERT INTO CourseMember(courseId, userId, status, since) VALUES(?, ?, ?, ?)
         ON CONFLICT(courseId, userId) DO UPDATE SET status = excluded.status, since = excluded.since
-        WHERE Membership.status < excluded.status`
+        WHERE CourseMember.status < excluded.status`
       await store.run(joining, courseId, own, status, Date.now())
-      const sql = 'SELECT * FROM Membership WHERE courseId = ? AND userId = ?'
+      const sql = 'SELECT * FROM CourseMember WHERE courseId = ? AND userId = ?'
       const [joined] = await findCourses(context, 'id = ?', courseId)
       const memberships = await store.all<Membership>(sql, courseId, own)
       return JoinCourseResults.create({
@@ -151,7 +151,7 @@ async function findCourses({ content, store }: ServiceContext, ...condition: Con
   const courseIds = found.map(({ id }) => id!)
   const [isOne, ids] = among('courseId', courseIds)
   const counts = await store.all<{ courseId: Id; count: number }>(
-    `SELECT courseId, count(*) AS count FROM Membership
+    `SELECT courseId, count(*) AS count FROM CourseMember
      WHERE status = ${Access.full} AND ${isOne} GROUP BY courseId`,
     ids,
   )

@@ -70,7 +70,7 @@ export async function tellMembers(
 }
 
 async function list(store: Store, userId: string, condition = '', ...values: Argument[]) {
-  const sql = `SELECT Conversation.id FROM Member JOIN Conversation ON Conversation.id = conversationId
+  const sql = `SELECT Conversation.id FROM ConversationMember JOIN Conversation ON Conversation.id = conversationId
     WHERE userId = ? AND activeTime > 0 ${condition}
     ORDER BY activeTime DESC, Conversation.id DESC LIMIT ${mostConversations}`
   const found = await store.all<{ id: Id }>(sql, userId, ...values)
@@ -87,7 +87,7 @@ async function find(store: Store, ids: readonly Id[]): Promise<Conversation[]> {
   const [isIn] = among('conversationId', ids)
   const members = await store.all<{ conversationId: Id; id: string; name: string }>(
     `SELECT conversationId, Account.id, ${shownName} AS name
-      FROM Member JOIN Account ON Account.id = userId WHERE ${isIn}`,
+      FROM ConversationMember JOIN Account ON Account.id = userId WHERE ${isIn}`,
     values,
   )
   return found.map(({ id, activeTime }) => {
@@ -111,7 +111,7 @@ async function begin(own: string, other: string, context: ServiceContext) {
   await store.run('DELETE FROM Discussion WHERE parentId = ?', id)
   await store.put('Conversation', { id, pair, activeTime: 0 })
   for (const userId of new Set([own, other])) {
-    await store.put('Member', { conversationId: id, userId })
+    await store.put('ConversationMember', { conversationId: id, userId })
   }
   return id
 }

@@ -210,7 +210,7 @@ test('conversations come in parts, which nobody else can ask for', async () => {
   const members = ids.map(id => [id, ann.userId])
   await store.write(async () => {
     await store.runAll('INSERT INTO Conversation VALUES(?, ?, ?)', conversations)
-    await store.runAll('INSERT INTO Member VALUES(?, ?)', members)
+    await store.runAll('INSERT INTO ConversationMember VALUES(?, ?)', members)
   })
   await store.close()
   const { userId } = ann
@@ -251,7 +251,7 @@ test('those who wrote before hear of it in their language, and too much at once 
 
   const store = openStore(service.database())
   const forgottenAt = Date.now() + 900_000
-  await store.put('RecentAttempt', { name: `writing of ${eve.userId}`, forgottenAt }, 'name')
+  await store.put('Attempt', { name: `writing of ${eve.userId}`, forgottenAt }, 'name')
   await store.close()
   const discussion = draft(eve, card, 'Again')
   expect((await eve.post(writeRequest('/', 'insert', { discussion }))).status).toBe(503)

@@ -41,13 +41,13 @@ test('notices of a year are kept, and a hundred before', async () => {
       const row = { appId, receiverId, senderId: bob.userId, objectId: '', content: '', kind: 1 }
       for (let age = 300.5; age < 480; age++) {
         const time = now - age * dayMs
-        await store.put('Message', { ...row, id: `m${age}`, sendTime: time, sentAt: time })
+        await store.put('Notice', { ...row, id: `m${age}`, sendTime: time, sentAt: time })
       }
     }),
   )
   await bob.call('addFriends', { userId: bob.userId, friendId: receiverId })
   await allTold(database())
-  const sql = 'SELECT count(*) AS count, min(sendTime) AS oldest FROM Message WHERE receiverId = ?'
+  const sql = 'SELECT count(*) AS count, min(sendTime) AS oldest FROM Notice WHERE receiverId = ?'
   const kept = await withStore(store => store.first(sql, receiverId))
   // 65 are younger than a year, beside the new one.
   expect(kept).toEqual({ count: 166, oldest: now - 464.5 * dayMs })
@@ -58,7 +58,7 @@ test('a notice comes after all others, also those that an earlier version has da
   const newest = Date.now() + 400 * dayMs
   const ahead = { id: 'ahead', receiverId: ann.userId, senderId: 'carl', objectId: '', content: '' }
   await withStore(store =>
-    store.put('Message', { ...ahead, appId, kind: 1, sendTime: newest, sentAt: newest }),
+    store.put('Notice', { ...ahead, appId, kind: 1, sendTime: newest, sentAt: newest }),
   )
   await bob.call('addFriends', { userId: bob.userId, friendId: ann.userId })
   await allTold(database())
@@ -149,7 +149,7 @@ test('answers in many topics count, also where nobody has answered before', asyn
   const found = await device.call('getCardStatistics', { cardIds: topicIds })
   expect(found.map(({ corrects }) => corrects)).toEqual(topicIds.map(() => 1))
   // Each start of the service would leave a row for each topic.
-  const sql = "SELECT owner FROM OwnerStart WHERE owner LIKE '% %'"
+  const sql = "SELECT owner FROM ServiceStart WHERE owner LIKE '% %'"
   expect(await withStore(store => store.all(sql))).toEqual([])
 })
 

@@ -46,7 +46,7 @@ export const notices = defineMethods({
     async run(caller, { appId, until, objectId }, { live, store }) {
       const own = caller.signedIn().id
       const isOne = objectId ? 'AND objectId = ?' : ''
-      const sql = `UPDATE Message SET status = ${MessageStatus.seen} WHERE ${isUnseen} AND sendTime <= ? ${isOne} RETURNING id`
+      const sql = `UPDATE Notice SET status = ${MessageStatus.seen} WHERE ${isUnseen} AND sendTime <= ? ${isOne} RETURNING id`
       const values = [own, appId, until, ...(objectId ? [objectId] : [])]
       const seen = await store.all<{ id: Id }>(sql, ...values)
       if (seen.length) tellSeen(live, own)
@@ -67,7 +67,7 @@ export const notices = defineMethods({
 const isUnseen = `receiverId = ? AND appId = ? AND status = ${MessageStatus.unseen}`
 
 async function countUnseen(store: Store, receiver: string, appId: Id | undefined) {
-  const sql = `SELECT count(*) AS count FROM Message WHERE ${isUnseen}`
+  const sql = `SELECT count(*) AS count FROM Notice WHERE ${isUnseen}`
   return (await store.first<{ count: number }>(sql, receiver, appId))!.count
 }
 
@@ -78,7 +78,7 @@ async function setStatus(
   condition: string,
   value: Argument,
 ) {
-  const sql = `UPDATE Message SET status = ? WHERE receiverId = ? AND ${condition}`
+  const sql = `UPDATE Notice SET status = ? WHERE receiverId = ? AND ${condition}`
   const seen = await store.run(
     `${sql} AND status = ${MessageStatus.unseen}`,
     status,
@@ -116,8 +116,8 @@ async function find(
   condition: string,
   ...values: number[]
 ) {
-  const sql = `SELECT Message.id, appId, senderId, receiverId, objectId, content, kind, sendTime,
-    Message.status, account, name FROM Message LEFT JOIN Account ON Account.id = senderId
+  const sql = `SELECT Notice.id, appId, senderId, receiverId, objectId, content, kind, sendTime,
+    Notice.status, account, name FROM Notice LEFT JOIN Account ON Account.id = senderId
     WHERE receiverId = ? AND appId = ? AND ${condition}`
   const found = await store.all<Row>(sql, receiver, appId, ...values)
   return found.map(({ account, name, ...row }) => {

@@ -25,9 +25,13 @@ export async function openSession(
   await attempts.count(`sessions of ${id}`, mostSessions)
   await store.put('Session', { id: session, userId: id, usedAt: store.now() }, 'id')
   await endUnused(store, id)
-  await store.put('KnownDevice', { userId: id, device, time: Date.now() }, 'userId', 'device')
-  const latest = 'SELECT device FROM KnownDevice WHERE userId = ? ORDER BY time DESC LIMIT 50'
-  await store.run(`DELETE FROM KnownDevice WHERE userId = ? AND device NOT IN (${latest})`, id, id)
+  await store.put('TrustedDevice', { userId: id, device, time: Date.now() }, 'userId', 'device')
+  const latest = 'SELECT device FROM TrustedDevice WHERE userId = ? ORDER BY time DESC LIMIT 50'
+  await store.run(
+    `DELETE FROM TrustedDevice WHERE userId = ? AND device NOT IN (${latest})`,
+    id,
+    id,
+  )
   caller.entered = id
   return toUser((await store.first<Account>('SELECT * FROM Account WHERE id = ?', id))!, context)
 }
@@ -50,7 +54,7 @@ async function endUnused(store: Store, userId: string) {
 
 export async function endSession(store: Store, session: string) {
   await store.run('DELETE FROM Session WHERE id = ?', session)
-  for (const table of ['Device', 'Guest', 'SourceToken']) {
+  for (const table of ['PushDevice', 'GuestSession', 'SourceToken']) {
     await store.run(`DELETE FROM ${table} WHERE session = ?`, session)
   }
 }
@@ -59,7 +63,7 @@ export async function endSession(store: Store, session: string) {
 export async function endOthers(store: Store, userId: string, session = '') {
   await store.run("UPDATE Session SET userId = '' WHERE userId = ? AND id <> ?", userId, session)
   // Whoever repeats the sign-up, with the old password, must not get the account in response.
-  await store.run('DELETE FROM Answer WHERE userId = ?', userId)
+  await store.run('DELETE FROM RequestReply WHERE userId = ?', userId)
 }
 
 /** The account as its own learner sees it. */

@@ -13,9 +13,9 @@ import { defineMethods } from './method'
 const { waiting } = TopicStatus
 
 /** Learners make topics and cards of their own; an administrator can publish them among the content. */
-const isPublished = 'id IN (SELECT topicId FROM Published)'
+const isPublished = 'id IN (SELECT topicId FROM PublishedTopic)'
 const isPublishedCard = `EXISTS (
-  SELECT 1 FROM Published JOIN Topic ON Topic.id = topicId
+  SELECT 1 FROM PublishedTopic JOIN Topic ON Topic.id = topicId
   WHERE topicId = Card.parentId AND Topic.userId = Card.userId
 )`
 
@@ -133,7 +133,7 @@ export const ownTopics = defineMethods({
       const userName = await changes.authorOf(before)
       const approved = { userName, parentId, status: TopicStatus.published, importedId: '-1' }
       await changes.saveTopics(caller, [{ ...before, ...approved, lastUpdate: undefined }])
-      await store.run('INSERT INTO Published VALUES(?) ON CONFLICT DO NOTHING', before.id)
+      await store.run('INSERT INTO PublishedTopic VALUES(?) ON CONFLICT DO NOTHING', before.id)
       live.tell(`topics/${parentId}`)
       return Approval.done
     },

@@ -13,38 +13,38 @@ import type { Tables } from '../store/tables'
 /** The tables whose rows go with a learner, and the columns that name one. */
 export const namingLearners: readonly (readonly [table: string, ...columns: string[]])[] = [
   ['Activity', 'userId'],
-  ['Answer', 'userId', 'session'],
   ['CardDaily', 'userId'],
   ['CardProgress', 'userId'],
+  ['CardSetCopy', 'userId'],
   ['CardUserStatistic', 'userId'],
   ['Challenge', 'createUserId'],
   ['ChallengePair', 'hostId', 'competitorId'],
-  ['Device', 'userId'],
+  ['CourseMember', 'userId'],
   ['Feedback', 'userId'],
   ['Friend', 'userId', 'friendId'],
-  ['ImportedSet', 'userId'],
-  ['KnownDevice', 'userId'],
   ['Liking', 'userId'],
-  ['Membership', 'userId'],
-  ['Message', 'senderId', 'receiverId'],
   ['MyCardData', 'userId'],
   ['Note', 'userId'],
+  ['Notice', 'senderId', 'receiverId'],
   ['Presence', 'userId'],
   ['Profile', 'userId'],
+  ['PushDevice', 'userId'],
   ['Rating', 'userId'],
+  ['RequestReply', 'userId', 'owner'],
   ['ScoreData', 'userId'],
   ['ScoreHistory', 'userId'],
   ['SearchWord', 'id'],
   ['SocialFriend', 'userId'],
   ['TopicHistory', 'userId'],
   ['TopicProgress', 'userId'],
+  ['TrustedDevice', 'userId'],
   ['UserSetting', 'userId'],
 ]
 
 /** The same for columns that name a learner among other things. */
 const mentioningLearners = [
-  ['OwnerStart', 'owner'],
-  ['RecentAttempt', 'name'],
+  ['ServiceStart', 'owner'],
+  ['Attempt', 'name'],
   ['UntoldNotice', 'notice'],
 ]
 
@@ -110,7 +110,7 @@ export async function deleteTexts(userId: string, data: Data) {
   await store.write(async () => {
     const mark = await store.nextMark(userId)
     await deleteShared(userId, store)
-    const isTheirs = 'userId = ? AND id IN (SELECT topicId FROM Published)'
+    const isTheirs = 'userId = ? AND id IN (SELECT topicId FROM PublishedTopic)'
     const texts = await tables.topics.select(isTheirs, userId)
     const [isBelow, ids] = among(
       'parentId',
@@ -123,7 +123,7 @@ export async function deleteTexts(userId: string, data: Data) {
 }
 
 async function deleteConversations(userId: string, store: Store) {
-  const sql = 'SELECT conversationId AS id FROM Member WHERE userId = ?'
+  const sql = 'SELECT conversationId AS id FROM ConversationMember WHERE userId = ?'
   const found = await store.all<{ id: Id }>(sql, userId)
   await withTalks(store, async talks => {
     for (const { id } of found) await store.write(() => talks.removeConversation(id))
@@ -147,7 +147,7 @@ async function withTalks(store: Store, change: (talks: Talks) => Promise<void>) 
 
 /** Deletes the copies of card sets that everybody finds. */
 async function deleteShared(userId: string, store: Store) {
-  const sql = `SELECT topicId AS id FROM ImportedSet WHERE userId = '' AND source = ?
+  const sql = `SELECT topicId AS id FROM CardSetCopy WHERE userId = '' AND source = ?
     AND setId IN (SELECT id FROM Topic WHERE userId = ?)`
   for (const { id } of await store.all<{ id: Id }>(sql, SetSource.here, userId)) {
     await deleteCopy(id, store)

@@ -17,7 +17,7 @@ export async function renewPassword({ account, id }: Account, store: Store): Pro
     await store.run('UPDATE Account SET password = ? WHERE id = ?', stored, id)
     await endOthers(store, id)
     // The learner has tried some passwords, and would have to wait.
-    await store.run('DELETE FROM RecentAttempt WHERE name LIKE ?', `passwords of ${id}%`)
+    await store.run('DELETE FROM Attempt WHERE name LIKE ?', `passwords of ${id}%`)
   })
   return password
 }

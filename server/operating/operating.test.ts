@@ -276,8 +276,8 @@ test.skipIf(inject('postgres'))('a new table goes with its learner, or is named 
   // These are deleted, emptied or kept in ways of their own.
   expect(found.map(({ name }) => name).filter(name => !deleted.includes(name))).toEqual([
     'Card',
+    'ConversationMember',
     'Discussion',
-    'Member',
     'Session',
     'SocialAccount',
     'Topic',

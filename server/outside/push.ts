@@ -71,9 +71,9 @@ export class Push {
   }
 
   private async tokensOf(userId: string) {
-    const sql = `SELECT DISTINCT pushToken FROM Device
-      JOIN Session ON Session.id = session AND Session.userId = Device.userId
-      WHERE Device.userId = ? AND pushToken <> ''`
+    const sql = `SELECT DISTINCT pushToken FROM PushDevice
+      JOIN Session ON Session.id = session AND Session.userId = PushDevice.userId
+      WHERE PushDevice.userId = ? AND pushToken <> ''`
     const found = await this.store.all<{ pushToken: string }>(sql, userId)
     return found.map(({ pushToken }) => pushToken)
   }
@@ -108,7 +108,7 @@ export class Push {
     const answer = await response.text()
     if (response.ok) return
     if (isDead(status, answer)) {
-      await this.store.run('DELETE FROM Device WHERE pushToken = ?', token)
+      await this.store.run('DELETE FROM PushDevice WHERE pushToken = ?', token)
       return
     }
     if (status === 401) this.access = undefined

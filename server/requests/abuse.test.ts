@@ -167,12 +167,12 @@ test('strangers lock nobody out of a device that they used before, nor a school 
   expect(await signIn(account, `of ${account}`, '198.51.100.1', phone())).toMatchObject(isIn)
   const store = openStore(database())
   const useUp = (name: string, periodMs: number) =>
-    store.put('RecentAttempt', { name, forgottenAt: Date.now() + periodMs }, 'name')
+    store.put('Attempt', { name, forgottenAt: Date.now() + periodMs }, 'name')
   await useUp(`passwords of ${userId}`, 480 * 60_000)
   const tooMany = expect.objectContaining({ code: refusals.tooManyAttempts })
   await expect(signIn(account, `of ${account}`, '203.0.113.99')).rejects.toEqual(tooMany)
   expect(await signIn(account, `of ${account}`, '203.0.113.99', phone())).toMatchObject(isIn)
-  await store.run('DELETE FROM RecentAttempt')
+  await store.run('DELETE FROM Attempt')
 
   const school = '198.51.100.7'
   for (let time = 0; time < 250; time++) {
@@ -181,11 +181,11 @@ test('strangers lock nobody out of a device that they used before, nor a school 
   // Somebody guesses at other accounts there.
   await useUp(`passwords from ${school}`, 50 * 60_000)
   const first = { name: `first passwords from ${school}`, forgottenAt: Date.now() + 60 * 60_000 }
-  await store.put('RecentAttempt', first)
+  await store.put('Attempt', first)
   for (let pupil = 0; pupil < 3; pupil++) {
     expect(await signIn(account, `of ${account}`, school)).toMatchObject(isIn)
   }
-  const sql = 'SELECT * FROM RecentAttempt WHERE name = ?'
+  const sql = 'SELECT * FROM Attempt WHERE name = ?'
   expect(await store.first(sql, first.name)).toEqual(first)
   for (let time = 0; time < 2; time++) {
     expect(await signIn(account, 'guess', school)).toMatchObject({ loginResult: 3 })
@@ -200,7 +200,7 @@ test('guesses that come at the same time from many addresses find no more room t
   const store = openStore(database())
   // There is room for one more.
   const forgottenAt = Date.now() + 475 * 60_000
-  await store.put('RecentAttempt', { name: `passwords of ${userId}`, forgottenAt }, 'name')
+  await store.put('Attempt', { name: `passwords of ${userId}`, forgottenAt }, 'name')
   await store.close()
   const guesses = Array.from({ length: 12 }, (_, index) => {
     const args = { session: newUuid(), account, password: 'guess', appId }
@@ -259,7 +259,7 @@ test('guests are counted a few times at each address, and leave no more than the
   const store = openStore(database())
   const count = async (table: string) =>
     (await store.first<{ count: number }>(`SELECT count(*) AS count FROM ${table}`))!.count
-  const before = [await count('Guest'), await count('Answer')]
+  const before = [await count('GuestSession'), await count('RequestReply')]
   for (let stranger = 0; stranger < 5; stranger++) {
     const device = guest()
     await device.call('findProfiles', { userId: device.id, search: 'x' })
@@ -269,7 +269,7 @@ test('guests are counted a few times at each address, and leave no more than the
     const cards = new Map()
     await expect(device.call('addNewCardServers', { cards })).rejects.toEqual(needsAccount)
   }
-  expect([await count('Guest'), await count('Answer')]).toEqual(before)
+  expect([await count('GuestSession'), await count('RequestReply')]).toEqual(before)
   await store.close()
 })
 
@@ -282,7 +282,7 @@ test('request ids are short, long answers are made anew, and an account has room
   const added = await add('once')
   expect(await add('once')).toEqual(added)
   const store = openStore(database())
-  const sql = 'SELECT length(reply) AS length FROM Answer WHERE session = ? AND request = ?'
+  const sql = 'SELECT length(reply) AS length FROM RequestReply WHERE owner = ? AND request = ?'
   const kept = await store.first<{ length: number }>(sql, device.userId, 'once')
   expect(kept!.length).toBeLessThan(100)
 
@@ -333,7 +333,7 @@ test('who stores very much keeps others at the address from nothing, and what is
   const store = openStore(database())
   const dayMs = 86_400_000
   const counted = async (name: string) => {
-    const sql = 'SELECT forgottenAt FROM RecentAttempt WHERE name = ?'
+    const sql = 'SELECT forgottenAt FROM Attempt WHERE name = ?'
     const found = await store.first<{ forgottenAt: number }>(sql, name)
     return found ? Math.ceil(((found.forgottenAt - Date.now()) / dayMs) * 2000) : 0
   }
@@ -350,7 +350,7 @@ test('who stores very much keeps others at the address from nothing, and what is
 
   const name = `megabytes of new learners at ${address}`
   const full = { name, forgottenAt: Date.now() + dayMs + 60_000 }
-  await store.put('RecentAttempt', full, 'name')
+  await store.put('Attempt', full, 'name')
   const tooMany = expect.objectContaining({ code: refusals.tooManyAttempts })
   // The next megabyte finds that there is no room, and what follows is refused.
   await add()
@@ -374,7 +374,7 @@ test('new accounts use up nothing that learners who were there before need', asy
   const lastMonth = Date.now() - 30 * dayMs
   await store.run('UPDATE Account SET since = ? WHERE id = ?', lastMonth, known.userId)
   const name = `first megabytes of new learners at ${address}`
-  await store.put('RecentAttempt', { name, forgottenAt: Date.now() + dayMs + 60_000 })
+  await store.put('Attempt', { name, forgottenAt: Date.now() + dayMs + 60_000 })
   const card = Card.create({ frontText: 'x'.repeat(1_100_000), parentId: '-100' })
   const add = (device: Device) =>
     device.call('addNewCardServer', { card }, { 'X-Forwarded-For': address })

@@ -40,7 +40,7 @@ export class Receipts {
 
   async find(receipt: Receipt | undefined): Promise<string | undefined> {
     if (!receipt) return undefined
-    const sql = 'SELECT content, reply FROM Answer WHERE session = ? AND request = ?'
+    const sql = 'SELECT content, reply FROM RequestReply WHERE owner = ? AND request = ?'
     const { content, owner, request } = receipt
     const earlier = await this.store.first<Record<'content' | 'reply', string>>(sql, owner, request)
     if (earlier && earlier.content !== content) {
@@ -52,7 +52,7 @@ export class Receipts {
   /** Which of these requests the caller never sent, as far as is known here. */
   async missing(caller: Caller, requests: readonly string[]): Promise<string[]> {
     const [isOne, values] = among('request', requests)
-    const sql = `SELECT request FROM Answer WHERE session = ? AND ${isOne}`
+    const sql = `SELECT request FROM RequestReply WHERE owner = ? AND ${isOne}`
     const found = await this.store.all<{ request: string }>(sql, caller.signedIn().id, values)
     const known = new Set(found.map(({ request }) => request))
     return requests.filter(request => !known.has(request))
@@ -63,7 +63,7 @@ export class Receipts {
    * id, and the ids that the topics and cards got here.
    */
   async added(caller: Caller): Promise<[request: string, id: Id][]> {
-    const sql = `SELECT request, reply FROM Answer
+    const sql = `SELECT request, reply FROM RequestReply
       WHERE session = ? AND (request LIKE 'Topic %' OR request LIKE 'Card %')`
     const found = await this.store.all<{ request: string; reply: string }>(
       sql,
@@ -78,19 +78,19 @@ export class Receipts {
     if (!receipt || !(receipt.isForGuests || caller.account || caller.entered)) return
     const { content, owner, request } = receipt
     const row = {
-      session: owner,
+      owner,
       request,
       content,
       reply,
       userId: caller.entered,
       time: this.store.now(),
     }
-    await this.store.put('Answer', row)
+    await this.store.put('RequestReply', row)
   }
 
   async deleteOld(pause: () => Promise<unknown>) {
-    const sql = `DELETE FROM Answer WHERE time < ? AND time <= (
-      SELECT max(time) FROM (SELECT time FROM Answer ORDER BY time LIMIT 200) AS oldest)`
+    const sql = `DELETE FROM RequestReply WHERE time < ? AND time <= (
+      SELECT max(time) FROM (SELECT time FROM RequestReply ORDER BY time LIMIT 200) AS oldest)`
     while (await this.store.run(sql, Date.now() - requestsKeptMs)) await pause()
   }
 }

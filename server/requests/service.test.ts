@@ -359,7 +359,7 @@ test('messages come page by page, newer ones with them, and none twice', async (
   const send = async (first: number, last: number) => {
     for (let time = first; time <= last; time++) {
       const row = { ...people, appId, objectId: '', content: '{}', kind: 1, sendTime: time }
-      await store.put('Message', { ...row, id: await store.newId(), sentAt: time })
+      await store.put('Notice', { ...row, id: await store.newId(), sentAt: time })
     }
   }
   await send(1, 12)
@@ -514,7 +514,7 @@ test('what a deleted account has left belongs to nobody else', async () => {
   const chat = await gone.call('getConversation', { userId, otherId: friend.userId, ...names })
   const store = openStore(data.database)
   await store.run('DELETE FROM Account WHERE id = ?', userId)
-  await store.run('DELETE FROM Member WHERE conversationId = ?', chat!.id)
+  await store.run('DELETE FROM ConversationMember WHERE conversationId = ?', chat!.id)
   await store.close()
   const messages = { time: 0, limit: 10, parentId: chat!.id }
   await expect(other.call('getDiscussions', messages)).rejects.toEqual(refusedFor('notAllowed'))

@@ -27,7 +27,6 @@ const ownWords = [
   'RELEASE',
   'ROLLBACK',
   'SAVEPOINT',
-  'TO',
   'pragma_table_info',
 ]
 

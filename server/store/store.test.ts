@@ -69,7 +69,7 @@ test.runIf(inject('postgres'))('who waits for a mark keeps no later one from oth
 
 test('transactions that are written together fail alone', async () => {
   const [store] = stores
-  const put = (id: string) => store.put('Guest', { id, session: 'together' })
+  const put = (id: string) => store.put('GuestSession', { id, session: 'together' })
   const outcomes = await Promise.allSettled([
     store.write(() => put('first')),
     store.write(async () => {
@@ -79,7 +79,7 @@ test('transactions that are written together fail alone', async () => {
     store.write(() => put('last')),
   ])
   expect(outcomes.map(({ status }) => status)).toEqual(['fulfilled', 'rejected', 'fulfilled'])
-  const sql = "SELECT id FROM Guest WHERE session = 'together' ORDER BY id"
+  const sql = "SELECT id FROM GuestSession WHERE session = 'together' ORDER BY id"
   expect(await store.all(sql)).toEqual([{ id: 'first' }, { id: 'last' }])
 })
 

@@ -183,10 +183,10 @@ export abstract class Store<Connection = unknown> {
     const { mark } = (await this.first<{ mark: number }>(locking, owner))!
     const starts = await this.startsOf(owner)
     if (!starts.some(([id]) => id === this.start)) {
-      await this.put('OwnerStart', { owner, mark, start: this.start })
+      await this.put('ServiceStart', { owner, mark, start: this.start })
       const oldest = starts.at(-keptStarts)?.[1]
       if (oldest !== undefined) {
-        await this.run('DELETE FROM OwnerStart WHERE owner = ? AND mark <= ?', owner, oldest)
+        await this.run('DELETE FROM ServiceStart WHERE owner = ? AND mark <= ?', owner, oldest)
       }
     }
     this.afterwards(() => this.noted.add(owner))
@@ -194,7 +194,7 @@ export abstract class Store<Connection = unknown> {
 
   /** The processes that have changed somebody's rows, in their order. */
   async startsOf(owner: string): Promise<Start[]> {
-    const sql = 'SELECT start, mark FROM OwnerStart WHERE owner = ? ORDER BY mark'
+    const sql = 'SELECT start, mark FROM ServiceStart WHERE owner = ? ORDER BY mark'
     const starts = await this.all<{ start: string; mark: number }>(sql, owner)
     return starts.map(({ start, mark }) => [start, mark])
   }

@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { linkCopies } from '../../../server/store/copied-cards'
 import { openStore } from '../../../server/store/open-store'
 import { Device } from '../../../server/testing/device'
 import { discussedAs, draftOf } from '../../../shared/learning/own-cards'
@@ -153,33 +152,5 @@ test('what a teacher corrects, adds and removes reaches the pupils who have the 
     const { result } = await call('getMessageByUser', asked)
     expect(result?.results).toMatchObject([{ senderId: ann.learner().owner.userId }])
   })
-  await store.close()
-})
-
-test('copies that an earlier version has made get corrections too, and keep what was written about them', async () => {
-  const { share, store, teacher } = await openClass()
-  const ann = await openFor('Ann')
-  await ann.import()
-  await store.run("UPDATE Card SET originId = NULL, originText = ''")
-  const [copy, own] = [await ann.card('a'), await teacher.card('a')]
-  await ask(ann, { ...copy, originId: undefined }, 'Is it so?')
-  pass(1)
-  await ask(teacher, own, 'Ask me')
-  await teacher.correct('a', '2')
-  await teacher.deleteOwnCards([await teacher.card('b')])
-  await teacher.synchronise()
-
-  await store.write(() => linkCopies(store))
-  const { result } = await teacher.learner().owner.ask('getDiscussions', {
-    ...{ time: 0, limit: 10, parentId: own.id },
-  })
-  expect(result.map(({ content }) => content)).toEqual(['Ask me', 'Is it so?'])
-  // As an earlier version of the app does.
-  const asked = { time: 0, limit: 10, parentId: copy.id }
-  expect((await ann.learner().owner.ask('getDiscussions', asked)).result).toHaveLength(2)
-  await share()
-  expect(await ann.import()).toBe(true)
-  expect(await ann.texts()).toEqual(['a2', 'c1', 'd1', 'e1'])
-  expect(await ann.card('a')).toMatchObject({ id: copy.id, originId: own.id })
   await store.close()
 })

@@ -1,0 +1,92 @@
+import { SettingsError } from '../basics/settings'
+import type { Store } from './store'
+
+/** The commit whose service learners have tried before the first release, and the number of its last upgrade. */
+const trial = { commit: '2be722ed', upgrade: 21 }
+
+/** The tables that have other names in the trial. */
+const renamed = {
+  RecentAttempt: 'Attempt',
+  Answer: 'RequestReply',
+  Device: 'PushDevice',
+  KnownDevice: 'TrustedDevice',
+  OwnerStart: 'ServiceStart',
+  Guest: 'GuestSession',
+  Message: 'Notice',
+  Member: 'ConversationMember',
+  Membership: 'CourseMember',
+  ImportedSet: 'CardSetCopy',
+  Published: 'PublishedTopic',
+}
+
+/** Their indexes, which are made again with the names of these tables. */
+const indexes = [
+  ...['AnswerOf', 'AnswerTime', 'DeviceOf', 'DeviceToken', 'GuestSession', 'MemberOf'],
+  ...['MembershipOf', 'MembershipTime', 'MessageReceiver', 'MessageUnseen'],
+]
+
+/** Rows that are changed at once. */
+const stepLength = 10_000
+
+/**
+ * Brings over a database of the trial, as far as its form differs. `done` is the number of its last upgrade. A new
+ * database has nothing to bring over.
+ */
+export async function bringOverTrial(store: Store, done: number) {
+  if (!done && !(await store.columnsOf('Account')).length) return
+  if (done < trial.upgrade) {
+    throw new SettingsError(
+      `The data are older than the commit ${trial.commit}. Start the service of that commit once, and then this one.`,
+    )
+  }
+  await store.define(`
+    DROP TABLE Attempt;
+    ${indexes.map(name => `DROP INDEX ${name};`).join('\n')}
+    ${Object.entries(renamed)
+      .map(([from, to]) => `ALTER TABLE ${from} RENAME TO ${to};`)
+      .join('\n')}
+    ALTER TABLE RequestReply RENAME COLUMN session TO owner;
+  `)
+  await timeAnswers(store)
+  await noteStarts(store)
+  await setNoticeClocks(store)
+}
+
+/** The first answers have no times. Their places serve as such, as on all devices. */
+async function timeAnswers(store: Store) {
+  const untimed = `SELECT userId, id, history, answerTimes FROM CardProgress
+    WHERE history <> '[]' AND (coalesce(answerTimes, '[]') = '[]' OR answerTimes LIKE '["0"%')
+    LIMIT ${stepLength}`
+  const find = () => store.all<Record<'userId' | 'id' | 'history' | 'answerTimes', string>>(untimed)
+  for (let found = await find(); found.length; found = await find()) {
+    const rows = found.map(({ userId, id, history, answerTimes }) => {
+      const times = JSON.parse(answerTimes ?? '[]') as string[]
+      const places = (JSON.parse(history) as unknown[]).map((_, at) => String(at + 1))
+      const all = places.map((place, at) => (Number(times[at] ?? 0) > 0 ? times[at] : place))
+      return [JSON.stringify(all), userId, id]
+    })
+    await store.runAll('UPDATE CardProgress SET answerTimes = ? WHERE userId = ? AND id = ?', rows)
+  }
+  // The trial ended the reviews of deleted cards in this way, which may come back.
+  await store.run(
+    "UPDATE CardProgress SET reviewDate = lastUpdate WHERE reviewDate = 0 AND history <> '[]'",
+  )
+}
+
+/** Devices know rows that were changed before there were starts under this one. */
+async function noteStarts(store: Store) {
+  await store.run(`INSERT INTO ServiceStart(owner, mark, start)
+    SELECT owner, 0, 'none' FROM OwnerClock WHERE mark > 0 AND NOT owner LIKE '% %'
+      AND NOT EXISTS (SELECT 1 FROM ServiceStart WHERE ServiceStart.owner = OwnerClock.owner)`)
+}
+
+/** Notices have clocks of their own, which some are ahead of. */
+async function setNoticeClocks(store: Store) {
+  const latest = 'SELECT receiverId, max(sendTime) AS time FROM Notice GROUP BY receiverId'
+  const found = await store.all<{ receiverId: string; time: number }>(latest)
+  await store.runAll(
+    `INSERT INTO OwnerClock VALUES(?, ?) ON CONFLICT(owner) DO UPDATE SET mark = excluded.mark
+      WHERE OwnerClock.mark < excluded.mark`,
+    found.map(({ receiverId, time }) => [`notices ${receiverId}`, time]),
+  )
+}
