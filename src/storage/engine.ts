@@ -6,7 +6,7 @@ import { addColumns, columnNames, createTable, type Value } from '../../shared/r
 import { type Binding, createBinding } from './binding'
 import { type Change, type Connection, lastEntries, type Rows, StorageError } from './connection'
 import { type DatabaseName, databasePlans } from './databases'
-import { learnerUpgrades } from './upgrades'
+import { firstUpgrade, learnerUpgrades } from './upgrades'
 
 /** Not part of the plans, which the page loads as well. */
 const upgradesOf: Partial<Record<DatabaseName, readonly string[]>> = { learner: learnerUpgrades }
@@ -158,7 +158,7 @@ function freeReserve(database: Database) {
   }
 }
 
-/** Creates missing tables and columns, and migrates data of earlier versions. */
+/** Creates missing tables and columns, and runs the upgrades that the database lacks. */
 function updateTables(database: Database, plan: DatabasePlan, upgrades: readonly string[] = []) {
   // Enough for the progress of years, whose rows arrive in no order of the indexes.
   if (!plan.packed) database.exec('PRAGMA cache_size = -16000')
@@ -167,9 +167,10 @@ function updateTables(database: Database, plan: DatabasePlan, upgrades: readonly
   if (last === mark) return
   const { tables, indexes = {} } = plan
   database.transaction(() => {
-    const latest = plan.packed ? last : noteVersion(database, plan, upgrades, mark)
+    const done = Number(database.selectValue('PRAGMA user_version'))
     // The latest version may have been taken back. What an earlier one has stored since lacks its columns and upgrades.
-    const wentBack = latest !== undefined && latest !== last
+    const wentBack = !plan.packed && noteVersion(database, plan, upgrades, mark) !== last
+    const isForeign = wentBack || done < firstUpgrade - 1
     const extended: string[] = []
     for (const [table, type] of Object.entries(tables)) {
       database.exec(createTable(table, type))
@@ -182,15 +183,16 @@ function updateTables(database: Database, plan: DatabasePlan, upgrades: readonly
     if (extended.includes(simpleName(Card))) extended.push(simpleName(Topic))
     // Fetched rows lack what other devices have stored in the new columns, so they are fetched again.
     if ('KnownMark' in tables) {
-      for (const ids of wentBack ? ['%'] : extended.map(kind => `${kind} %`)) {
+      for (const ids of isForeign ? ['%'] : extended.map(kind => `${kind} %`)) {
         database.exec({ sql: 'UPDATE KnownMark SET mark = 0 WHERE id LIKE ?', bind: [ids] })
       }
     }
     for (const [name, columns] of Object.entries(indexes)) {
       database.exec(`CREATE INDEX IF NOT EXISTS ${name} ON ${columns}`)
     }
-    // Before versions were noted, nobody knew.
-    upgrade(database, upgrades, wentBack || latest === undefined)
+    for (const sql of upgrades.slice(isForeign ? 0 : done + 1 - firstUpgrade)) database.exec(sql)
+    const latest = firstUpgrade - 1 + upgrades.length
+    if (latest > done) database.exec(`PRAGMA user_version = ${latest}`)
     database.exec(`PRAGMA application_id = ${mark}`)
   })
 }
@@ -214,20 +216,13 @@ function noteVersion(
 ) {
   database.exec('CREATE TABLE IF NOT EXISTS LatestVersion(size integer, mark integer)')
   const [latest] = database.selectArrays('SELECT size, mark FROM LatestVersion')
-  // Later versions are larger, since columns and upgrades are only ever added.
+  // Later versions have more upgrades, or more columns.
   const columns = Object.values(tables).flatMap(columnNames)
-  const size = columns.length + upgrades.length
+  const size = 1000 * (firstUpgrade + upgrades.length) + columns.length
   if (!latest || size >= Number(latest[0])) {
     database.exec(`DELETE FROM LatestVersion; INSERT INTO LatestVersion VALUES(${size}, ${mark})`)
   }
   return latest?.[1]
-}
-
-/** Runs the new upgrades, or all once more. */
-function upgrade(database: Database, upgrades: readonly string[], again: boolean) {
-  const done = Number(database.selectValue('PRAGMA user_version'))
-  for (const sql of upgrades.slice(again ? 0 : done)) database.exec(sql)
-  if (upgrades.length > done) database.exec(`PRAGMA user_version = ${upgrades.length}`)
 }
 
 function read(database: Database, sql: string, args: readonly Value[]): Rows {
