@@ -1,5 +1,5 @@
 import { EditionConfig } from '../../shared/editions/config'
-import { scoreTable } from '../../shared/learning/exam-scores'
+import { hasExamScore } from '../../shared/learning/exam-scores'
 import { lookOf, type TopicLook, toAvatar } from '../../shared/learning/topic-look'
 import { isJudged } from '../../shared/questions/kinds/kinds'
 import { type Card, CardData, Topic } from '../../shared/records'
@@ -13,7 +13,6 @@ import { topicName } from '../reading/items'
 import type { OutlineNode } from '../reading/outline'
 import { topicSpeech } from '../reading/speech'
 import { contentDate, toCards } from './card-records'
-import { shareScore, type Test } from './exam-shares'
 import { archivesOf, describeArchives } from './media'
 
 /** The path of the file with a topic's picture. */
@@ -31,7 +30,6 @@ export function toRecords(content: Content, files: Files): ContentRecords {
   const topics = [Topic.create({ id: appId, appId, name: appName, lastUpdate: contentDate })]
   const lists: CardData[] = []
   const cards: Card[] = []
-  const tests: Test[] = []
   const speech = topicSpeech(content)
 
   function addTopic(
@@ -83,7 +81,12 @@ export function toRecords(content: Content, files: Files): ContentRecords {
     // Without nested content, the topic itself is the parent of its cards.
     topic.childIds = nestsContent ? [id] : cardIds
     if (!nestsContent) topic.childType = ChildType.cards
-    if (topic.type === TopicType.tests) tests.push({ topic, questions })
+    if (topic.type === TopicType.tests && hasExamScore(appId)) {
+      // The exam counts the questions of a passage one by one.
+      topic.examCardNum = questions.reduce((sum, { parts }) => sum + (parts.length || 1), 0)
+      topic.allCardNum = topic.examCardNum
+      topic.questionPracticeNum = topic.totalCardNum
+    }
     lists.push(CardData.create({ id, parentId: id, cardIds, lastUpdate: contentDate }))
     cards.push(...found.flat())
   }
@@ -91,7 +94,6 @@ export function toRecords(content: Content, files: Files): ContentRecords {
   content.tabs.forEach((tab, index) => {
     addTopic(tab, appId, tab.name, index + 1)
   })
-  if (scoreTable(appId).size) shareScore(tests)
   return { topics, lists, cards }
 }
 

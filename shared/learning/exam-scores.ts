@@ -1,3 +1,4 @@
+import { groupBy } from '../basics/group'
 import { EditionConfig } from '../editions/config'
 import type { Id } from '../records/fields'
 
@@ -36,30 +37,20 @@ export interface TestAnswers {
   /** The folder with this test and others for the same part of the exam. */
   readonly folderId: Id
   readonly isListening: boolean
-  /** The number of questions, and how many of the exam's they stand for. */
-  readonly questions: number
-  readonly examQuestions: number
   readonly right: number
-  /** How many of the right answers are from the time when the tests were shorter. */
-  readonly early: number
 }
 
-/** The most that a right answer counted while the tests were shorter. */
-const earlyWorth = 1.5
-
 /**
- * The right answers in one half of the exam, by which its table is read. Each part of the exam counts by the test that
- * went best, so another test never lowers a score. Nor do new questions: what was answered before keeps its worth.
+ * The right answers in one half of the exam, by which its table is read. Each counts as one question of the exam, and each
+ * part of the exam by the test that went best. So neither another test nor a new question lowers a score.
  */
 function rightIn(half: readonly TestAnswers[], most: number) {
-  const parts = new Map<Id, number>()
-  for (const { examQuestions, folderId, questions, right } of half) {
-    const count = questions ? Math.round((right * examQuestions) / questions) : 0
-    parts.set(folderId, Math.max(parts.get(folderId) ?? 0, count))
-  }
-  const now = [...parts.values()].reduce((sum, count) => sum + count, 0)
-  const before = half.reduce((sum, { early }) => sum + early, 0)
-  return Math.min(Math.max(now, Math.ceil(before * earlyWorth)), most)
+  const parts = [...groupBy(half, ({ folderId }) => folderId).values()]
+  const best = parts.map(tests => Math.max(...tests.map(({ right }) => right)))
+  return Math.min(
+    best.reduce((sum, right) => sum + right, 0),
+    most,
+  )
 }
 
 /** The exam score after these tests. */

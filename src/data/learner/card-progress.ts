@@ -34,12 +34,6 @@ const times = "iif(json_valid(answerTimes), answerTimes, '[]')"
 /** Whether an own card exists. */
 const isThere = 'cardId IN (SELECT id FROM Card)'
 
-export interface FirstAnswer {
-  readonly isRight: boolean
-  /** Whether it is from before the times of answers were stored. */
-  readonly isEarly: boolean
-}
-
 /** A passage to review, with the number of its questions. */
 export interface DuePassage {
   readonly progress: CardProgress
@@ -186,22 +180,15 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     return learnt
   }
 
-  /** How these questions were answered the first time. Those that never were are missing. */
-  async firstAnswers(cardIds: readonly Id[]): Promise<ReadonlyMap<Id, FirstAnswer>> {
+  /** Whether these questions were answered right the first time. Those that never were answered are missing. */
+  async firstAnswers(cardIds: readonly Id[]): Promise<ReadonlyMap<Id, boolean>> {
     const { userId, appId } = this.owner
     const ids = cardIds.map(cardId => cardProgressId(userId, appId, cardId))
-    const rows = await this.here.database.query(
-      `SELECT cardId, json_extract(history, '$[0]') AS result,
-         coalesce(CAST(json_extract(${times}, '$[0]') AS INTEGER), 0) <= 0 AS isEarly
-       FROM CardProgress WHERE ${among('id')} AND ${isAnswered}`,
+    const results = await this.numbersBy(
+      `SELECT cardId, json_extract(history, '$[0]') FROM CardProgress WHERE ${among('id')} AND ${isAnswered}`,
       [ids],
     )
-    return new Map(
-      rows.map(({ cardId, isEarly, result }) => [
-        String(cardId),
-        { isRight: Number(result) === AnswerResult.right, isEarly: Boolean(isEarly) },
-      ]),
-    )
+    return new Map([...results].map(([id, result]) => [id, result === AnswerResult.right]))
   }
 
   /** Sorts cards by their last answer. Those that were never answered come first. */
@@ -268,7 +255,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     )
     const due = passages.filter(({ reviewDate }) => reviewDate < until)
     if (!due.length) return []
-    const counts = await this.countsBy(
+    const counts = await this.numbersBy(
       `SELECT realParentId, count(*) FROM CardProgress
        WHERE cardType = ${CardType.part} AND ${among('realParentId')} AND userId = ? AND appId = ?
        GROUP BY realParentId`,
@@ -294,7 +281,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
    */
   async countDue(until: number): Promise<Map<number, number>> {
     const [where, args] = this.dueBefore(until)
-    const due = await this.countsBy(
+    const due = await this.numbersBy(
       `SELECT reviewDate, sum(iif(cardType = ${CardType.passage}, max((
          SELECT count(*) FROM CardProgress AS part INDEXED BY CardProgressPart WHERE part.cardType = ${CardType.part}
            AND part.realParentId = card.cardId AND part.userId = card.userId AND part.appId = card.appId
@@ -311,8 +298,8 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     return counts
   }
 
-  /** Runs a query whose rows have an id or date and its count. */
-  private async countsBy(sql: string, args: readonly Argument[]): Promise<Map<Id, number>> {
+  /** Runs a query whose rows have an id or date and its number. */
+  private async numbersBy(sql: string, args: readonly Argument[]): Promise<Map<Id, number>> {
     const { values } = await this.here.database.read(sql, args)
     const counts = new Map<Id, number>()
     for (let at = 0; at < values.length; at += 2) {

@@ -26,7 +26,7 @@ import { NoteTable } from './notes'
 import { OwnCardTable, OwnTopicTable } from './own-tables'
 import { ProfileTable } from './profiles'
 import { updateReminders } from './reminders'
-import { ScoreHistoryTable, ScoreTable } from './scores'
+import { ScoreTable } from './scores'
 import { SettingTable } from './settings'
 import { TopicHistoryTable, TopicProgressTable } from './topic-progress'
 
@@ -49,7 +49,6 @@ export class LearnerData {
   readonly topics = new TopicProgressTable(this.owner)
   readonly histories = new TopicHistoryTable(this.owner)
   readonly statistics = new AnswerStatistics(this.owner)
-  readonly scoreHistories = new ScoreHistoryTable(this.owner)
   readonly scores = new ScoreTable(this.owner)
   readonly notes = new NoteTable(this.owner)
   readonly ownCards = new OwnCardTable(this.owner)

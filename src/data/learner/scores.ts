@@ -1,25 +1,8 @@
 import { newScoreData } from '../../../shared/learning/statistics'
-import { ScoreData, ScoreHistory } from '../../../shared/records'
+import { ScoreData } from '../../../shared/records'
 import { newestWins } from '../sync/newest-wins'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
-
-/** The first answers to each test, as friends' and earlier versions of the app read them. */
-export class ScoreHistoryTable extends SyncedTable<ScoreHistory> {
-  constructor(owner: Owner) {
-    super(owner, {
-      type: ScoreHistory,
-      merging: newestWins,
-      fetch: ({ ask, userId, appId }, since) =>
-        ask('getAppScoreHistories', { userId, appId, since }),
-      push: ({ ask }, records, asking) => ask('updateObjects', { records }, asking),
-    })
-  }
-
-  all(): Promise<ScoreHistory[]> {
-    return this.load('appId = ?', [this.owner.appId])
-  }
-}
 
 /** The exam score that others see. */
 export class ScoreTable extends SyncedTable<ScoreData> {

@@ -1,7 +1,6 @@
 import { laterThan } from '../../../shared/basics/merge'
 import { hasExamScore, scoreAfter, type TestAnswers } from '../../../shared/learning/exam-scores'
-import { answerMark, newScoreHistory } from '../../../shared/learning/statistics'
-import { ScoreData, ScoreHistory, type Topic } from '../../../shared/records'
+import { ScoreData, type Topic } from '../../../shared/records'
 import { TopicType } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { ownAppId } from '../../core/edition'
@@ -14,10 +13,11 @@ import { databases } from '../sync/databases'
 
 // The exam score follows from the first answer to each question of the tests.
 
-/** A test with the learner's first answer to each of its questions that they have answered. */
 interface TakenTest extends TestAnswers {
   readonly topic: Topic
-  readonly firstAnswers: readonly boolean[]
+  /** The number of questions, and how many of them the learner has answered. */
+  readonly questions: number
+  readonly answered: number
 }
 
 /** The tests of the exam, or nothing as long as their questions or the answers aren't on this device. */
@@ -35,16 +35,13 @@ async function loadTests(): Promise<TakenTest[] | undefined> {
     const asked = own.flatMap(id => questions.get(id) ?? [])
     const ids = asked.flatMap(question => question.ids)
     const given = ids.flatMap(id => answers.get(id) ?? [])
-    const right = given.filter(({ isRight }) => isRight)
     return {
       topic,
       folderId: topic.parentId!,
       isListening: asked.some(({ isHeard }) => isHeard),
       questions: ids.length,
-      examQuestions: topic.examCardNum,
-      firstAnswers: given.map(({ isRight }) => isRight),
-      right: right.length,
-      early: right.filter(({ isEarly }) => isEarly).length,
+      answered: given.length,
+      right: given.filter(Boolean).length,
     }
   })
 }
@@ -72,7 +69,7 @@ export async function examScore(tests?: readonly TakenTest[]): Promise<ScoreData
 }
 
 function withScore(stored: ScoreData, tests: readonly TakenTest[]) {
-  const isBegun = tests.some(({ firstAnswers }) => firstAnswers.length)
+  const isBegun = tests.some(({ answered }) => answered)
   const lastUpdate = isBegun ? Math.max(stored.lastUpdate, 1) : stored.lastUpdate
   return ScoreData.copy(stored, { ...scoreAfter(tests, ownAppId()), lastUpdate })
 }
@@ -91,8 +88,8 @@ export async function examScores() {
   if (!hasExamScore(ownAppId())) return undefined
   const [tests = [], roots] = await Promise.all([loadTests(), loadRootTopics()])
   const folder = roots.find(({ type }) => type === TopicType.tests)
-  const isShown = ({ firstAnswers, topic }: TakenTest) =>
-    folder ? topic.parentId === folder.id : firstAnswers.length > 0
+  const isShown = ({ answered, topic }: TakenTest) =>
+    folder ? topic.parentId === folder.id : answered > 0
   const scores = tests
     .filter(isShown)
     .map(
@@ -106,29 +103,13 @@ export async function examScores() {
 
 export type ExamScores = NonNullable<Awaited<ReturnType<typeof examScores>>>
 
-/** Stores the score and the answers to the tests for friends, and for earlier versions of the app. */
+/** Stores the score for friends, if it has changed. */
 export async function storeExamScore(): Promise<void> {
-  const { owner, scoreHistories, scores } = learner()
-  const { appId, userId } = owner
-  const tests = hasExamScore(appId) ? await loadTests() : undefined
+  const { owner, scores } = learner()
+  const tests = hasExamScore(owner.appId) ? await loadTests() : undefined
   // The answers may be those of the next learner on this device.
   owner.signal.throwIfAborted()
-  if (!tests?.some(({ firstAnswers }) => firstAnswers.length)) return
-  const histories = new Map((await scoreHistories.all()).map(one => [one.topicId, one]))
-  const changed = tests.flatMap(({ firstAnswers, isListening, topic }) => {
-    const answerHistories = firstAnswers.map(isRight => answerMark(isListening, isRight))
-    const before =
-      histories.get(topic.id) ?? newScoreHistory(userId, topic.id!, topic.parentId!, appId)
-    if (String(before.answerHistories) === String(answerHistories)) return []
-    const right = firstAnswers.filter(Boolean).length
-    return ScoreHistory.copy(before, {
-      answerHistories,
-      listeningCorrect: isListening ? right : 0,
-      readingCorrect: isListening ? 0 : right,
-      lastUpdate: laterThan(before.lastUpdate),
-    })
-  })
-  if (changed.length) await scoreHistories.save(...changed)
+  if (!tests?.some(({ answered }) => answered)) return
   const before = await scores.stored()
   const now = withScore(before, tests)
   const isStored = (['listeningCorrect', 'readingCorrect', 'score'] as const).every(

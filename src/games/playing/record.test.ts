@@ -180,22 +180,19 @@ describe('a recorded game', () => {
         [2, true],
       ]),
     )
-    expect(await examScore()).toMatchObject({ readingCorrect: 10, score: 50 })
+    expect(await examScore()).toMatchObject({ readingCorrect: 2, score: 15 })
     await practice.record(
       logOf([
         [1, true],
         [3, true],
       ]),
     )
-    const now = { listeningCorrect: 0, readingCorrect: 15 }
+    const now = { listeningCorrect: 0, readingCorrect: 3 }
     expect(await examScore()).toMatchObject(now)
 
-    // Others and earlier versions read it here.
+    // Friends read it here.
     await storeExamScore()
     expect(await learner().scores.stored()).toMatchObject(now)
-    expect(await learner().scoreHistories.all()).toMatchObject([
-      { topicId: '1', answerHistories: ['01', '00', '01', '01'], readingCorrect: 3 },
-    ])
   })
 
   test('leaves an ignored card out of the boxes', async () => {
