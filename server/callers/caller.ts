@@ -3,13 +3,7 @@ import type { IncomingHttpHeaders } from 'node:http'
 import type { FastifyRequest } from 'fastify'
 import { isPlainName, isUserName } from '../../shared/people/checks'
 import { AccountStatus, PermissionCode } from '../../shared/records/codes'
-import {
-  fieldsHeader,
-  markHeader,
-  noStart,
-  requestHeader,
-  sessionHeader,
-} from '../../shared/wire/wire'
+import { fieldsHeader, markHeader, requestHeader, sessionHeader } from '../../shared/wire/wire'
 import { noConnection, type RequestConnection } from '../basics/connection'
 import { Refused } from '../basics/refused'
 import type { Store } from '../store/store'
@@ -254,7 +248,7 @@ export class Caller {
   markOf(owner: string): number | Promise<number> {
     const { account, store } = this
     if (account?.id !== owner) return store.mark(owner)
-    this.start = account.newestStart ?? noStart
+    this.start = account.newestStart ?? undefined
     return account.newestMark ?? 0
   }
 

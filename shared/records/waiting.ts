@@ -81,7 +81,7 @@ export const KnownMark = record('com.tavrin.shared.model.KnownMark', deviceOnly,
   /** Whether the first synchronisation has fetched only a part of the rows. */
   isPart: flag(),
   mark: time(),
-  /** The latest start of the service by then; empty if an earlier version of it has answered. */
+  /** The latest start of the service by then; empty before the learner's first change. */
   start: text(),
 })
 export interface KnownMark extends RecordOf<typeof KnownMark> {}

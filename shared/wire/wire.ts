@@ -28,8 +28,6 @@ export const requestHeader = 'X-Request'
 export const markHeader = 'X-Mark'
 /** The latest start of the service that has changed the learner's rows, beside a mark. */
 export const startHeader = 'X-Start'
-/** Told while the learner's rows are as an earlier version of the service has left them, which noted no starts. */
-export const noStart = 'none'
 /** Marks the service's own refusals of files: a proxy's may end when its settings change. */
 export const refusalHeader = 'X-Refusal'
 /** The additional fields of records that the app knows; absent if there are none. */

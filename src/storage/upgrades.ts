@@ -16,6 +16,7 @@ export const firstUpgrade = 24
  * run again. So each one must recognise what an earlier version has stored, and leave alone what it has changed before.
  */
 export const learnerUpgrades: readonly string[] = [
+  'DROP TABLE IF EXISTS PractisedDay',
   `UPDATE CardProgress SET answerTimes = (
      SELECT json_group_array(CAST(${timeOrPlace} AS TEXT)) FROM json_each(history) AS place)
    WHERE ${answered} AND json_array_length(history) > (

@@ -124,7 +124,7 @@ it('notices that a teacher has let the learner into a course', async () => {
   currentUser().permission = Permission.create({ codes: [] })
   const course = Course.create({ id: '46' })
   const setStatus = (status: number) =>
-    change(`INSERT INTO Membership(courseId, userId, status, since)
+    change(`INSERT INTO CourseMember(courseId, userId, status, since)
       VALUES(${course.id}, '${userId()}', ${status}, 1) ON CONFLICT DO UPDATE SET status = ${status}`)
   currentUser().personCourses.set(course.id!, UserCourse.create({ courseId: '46', status: 2 }))
   await setStatus(2)

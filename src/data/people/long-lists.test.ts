@@ -34,10 +34,10 @@ beforeAll(async () => {
   const data = new Database(file)
   const conversation = data.prepare('INSERT INTO Conversation VALUES(?, ?, ?)')
   const notice = data.prepare(
-    `INSERT INTO Message(id, appId, senderId, receiverId, objectId, content, kind, sendTime, sentAt)
+    `INSERT INTO Notice(id, appId, senderId, receiverId, objectId, content, kind, sendTime, sentAt)
       VALUES(?, ?, ?, ?, ?, '{}', 1, ?, ?)`,
   )
-  const member = data.prepare('INSERT INTO Member VALUES(?, ?)')
+  const member = data.prepare('INSERT INTO ConversationMember VALUES(?, ?)')
   const friend = data.prepare('INSERT INTO Friend VALUES(?, ?, ?)')
   const now = Date.now() - 10_000
   data.transaction(() => {

@@ -1,7 +1,6 @@
 import { inParts } from '../../../shared/basics/group'
 import { KnownMark, Sent, Waiting } from '../../../shared/records'
 import { requestsKeptMs } from '../../../shared/wire/limits'
-import { noStart } from '../../../shared/wire/wire'
 import type { Reply } from '../../remote'
 import { askMemory, type Memory } from '../../remote/memory'
 import { among, type Database } from '../../storage/store'
@@ -72,7 +71,7 @@ export class Recovery {
     const memory = await askMemory(latest.flat().slice(0, mostAtOnce))
     if (signal.aborted) return
     const { mark, starts } = memory
-    this.checked = { result: undefined, mark, start: starts.at(-1)?.[0] ?? noStart }
+    this.checked = { result: undefined, mark, start: starts.at(-1)?.[0] }
     const since = Math.min(...marks.map(each => lostSince(each, memory)))
     if (!memory.missing.length && since === Infinity) return this.forget(latest)
     console.warn('The service went back in time')
@@ -164,7 +163,6 @@ export class Recovery {
  */
 function lostSince({ mark, start }: KnownMark, { mark: latest, starts }: Memory) {
   if (mark > latest) return latest
-  if (!start) return Infinity
   const later = starts.slice(starts.findIndex(([id]) => id === start) + 1)
   return later.findLast(([, began]) => began < mark)?.[1] ?? Infinity
 }

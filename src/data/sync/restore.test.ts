@@ -198,32 +198,13 @@ test.each(Object.entries(firstActs))(
   },
 )
 
-test('a backup from before an update of the service lacks what came later', async () => {
-  const [phone, tablet] = [await openApp(), await openApp()]
-  await phone.signUp(form)
-  await tablet.signIn(form.account, form.password)
-  // Earlier versions noted no starts.
-  await change('DELETE FROM OwnerStart')
-  await backUp()
-  await phone.mark(9, 'bookmarked')
-  await meet(phone)
-  await change('DELETE FROM OwnerStart')
-  await meet(tablet)
-  await restore()
-  const newPhone = await openApp()
-  await newPhone.signIn(form.account, form.password)
-  await newPhone.play({ 0: 1 })
-  await meet(newPhone, tablet, newPhone)
-  expect((await newPhone.look()).bookmarks).toEqual([9])
-})
-
 test('a copied card set comes back too', async () => {
   const author = await openApp()
   await author.signUp({ ...form, account: 'author' })
   const { id, ...topic } = await author.createTopic('Tides')
   await author.addCard({ ...topic, id }, Card.create({ frontText: 'ebb' }))
   await meet(author)
-  await change('INSERT INTO Published VALUES(?)', id)
+  await change('INSERT INTO PublishedTopic VALUES(?)', id)
   const [tablet, phone] = [await openApp(), await openApp()]
   await tablet.signUp(form)
   await phone.signIn(form.account, form.password)
@@ -295,7 +276,7 @@ test('nothing waits for ever because it was published before the backup', async 
   const topic = await author.createTopic('Tides')
   await author.addCard(topic, Card.create({ frontText: 'ebb' }))
   await meet(author)
-  await change('INSERT INTO Published VALUES(?)', topic.id)
+  await change('INSERT INTO PublishedTopic VALUES(?)', topic.id)
   await backUp()
   await author.mark(9, 'bookmarked')
   await meet(author)
