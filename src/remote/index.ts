@@ -72,30 +72,18 @@ export const ask = <K extends MethodName>(
 ): Promise<Reply<ResultOf<K>>> =>
   send(name, args, { ...asking, retries: 1, loading: false, online: false })
 
-/**
- * The same for a method that earlier versions of the service don't have, which the app meets while both are updated.
- * Returns nothing from them.
- */
-export async function askIfKnown<K extends MethodName>(
-  name: K,
-  args: ArgumentsOf<K>,
-): Promise<Reply<ResultOf<K>> | undefined> {
-  try {
-    return await send(name, args, { retries: 1, loading: false, online: false, mayBeNew: true })
-  } catch (error) {
-    if ((error as CallFailure).problem !== 'incompatible') throw error
-  }
-}
-
-interface Sending extends RequestOptions, Policy {
-  /** Whether the service may be too old for the method. */
-  readonly mayBeNew?: boolean
-}
-
 async function send<K extends MethodName>(
   name: K,
   args: ArgumentsOf<K>,
-  { request = newUuid(), mark, session, isPatient, retries, loading, online, mayBeNew }: Sending,
+  {
+    request = newUuid(),
+    mark,
+    session,
+    isPatient,
+    retries,
+    loading,
+    online,
+  }: RequestOptions & Policy,
 ): Promise<Reply<ResultOf<K>>> {
   const hideLoading = loading ? ui.loading() : undefined
   const own = currentSession()
@@ -111,7 +99,7 @@ async function send<K extends MethodName>(
     return await repeated(() => exchange(name, written), { retries, online })
   } catch (error) {
     const failure = asCallFailure(error)
-    if (!mayBeNew || failure.problem !== 'incompatible') tell(failure)
+    tell(failure)
     followRefusal(failure.code, own, loading || online)
     throw failure
   } finally {

@@ -3,7 +3,7 @@ import type { Id } from '../../../shared/records/fields'
 import { text } from '../../../shared/texts'
 import { mostConversations } from '../../../shared/wire/wire'
 import { displayName, perSession, userId } from '../../core/session'
-import { ask, askIfKnown, call } from '../../remote'
+import { ask, call } from '../../remote'
 import { listen } from '../../remote/live'
 import { Listing } from '../sync/listing'
 
@@ -22,8 +22,8 @@ export const chats = perSession(() => {
   const loadLatest = async () => (await ask('getConversations', { userId: userId() })).result
   const findMore = async () => {
     const { activeTime: time, id } = found.at(-1)!
-    const more = await askIfKnown('getOlderConversations', { userId: userId(), time, id: id! })
-    const older = more?.result ?? []
+    const asked = { userId: userId(), time, id: id! }
+    const { result: older } = await ask('getOlderConversations', asked)
     found = [...found, ...older]
     mayGoOn = older.length >= mostConversations
   }

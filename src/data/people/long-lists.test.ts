@@ -6,9 +6,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startServer } from '../../../server/http/server'
 import { appId, Device } from '../../../server/testing/device'
 import { Discussion, UserInfo } from '../../../shared/records'
-import { writeRefusal } from '../../../shared/wire/wire'
 import { beginSession } from '../../core/session'
-import { speakThrough } from '../../core/ui'
 import { unreadCount } from '../../core/unread'
 import { connect } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
@@ -23,7 +21,6 @@ const count = 215
 let server: Awaited<ReturnType<typeof startServer>>
 let ann: Device
 let bob: Device
-let isEarlierService = false
 
 beforeAll(async () => {
   server = await startServer({ port: 0, database: file, appFolder: '/nowhere' })
@@ -56,10 +53,6 @@ beforeAll(async () => {
   connect({
     base: `${server.address}/`,
     session: ann.session,
-    fetch: async (address, request) =>
-      isEarlierService && String(request.body).includes('|getOlderConversations|')
-        ? new Response(writeRefusal('There is no such method'))
-        : fetch(address, request),
   })
 })
 afterAll(async () => {
@@ -122,14 +115,4 @@ test('the latest of thousands of friends is in their list, too', async () => {
   begin()
   await friends().loadMore()
   expect(friends().items).toMatchObject([{ userId: bob.userId }])
-})
-
-test('an earlier service ends the list after its latest conversations, without a word', async () => {
-  const asked = vi.fn(async () => 1)
-  speakThrough({ ask: asked, toast: () => {}, loading: () => () => {} })
-  isEarlierService = true
-  begin()
-  expect(await scroll()).toHaveLength(200)
-  expect(chats().failed).toBeUndefined()
-  expect(asked).not.toHaveBeenCalled()
 })

@@ -10,7 +10,7 @@ import { fire } from '../../core/events'
 import { isLoggedIn, perSession, session, userId } from '../../core/session'
 import { setUnreadCount } from '../../core/unread'
 import { isPhoneApp } from '../../device/platform'
-import { ask, askIfKnown } from '../../remote'
+import { ask } from '../../remote'
 import { listen } from '../../remote/live'
 import { Listing } from '../sync/listing'
 import {
@@ -97,7 +97,7 @@ function withoutEarlier(latestFirst: readonly MessageInfo[]) {
 }
 
 /**
- * What a notice tells, in the learner's language. Earlier versions of the service only sent a text. Returns nothing if
+ * What a notice tells, in the learner's language. A newer service sends a text for an event that this app doesn't know. Returns nothing if
  * the notice can't be read.
  */
 export function noticeText({ content = '' }: MessageInfo): string | undefined {
@@ -181,7 +181,7 @@ export async function seeOlderNotices(about?: Id): Promise<readonly Id[]> {
   if (!about) older.seenUntil = until
   try {
     const asked = { appId: ownAppId(), until, objectId: about }
-    return (await askIfKnown('seeMessages', asked))?.result ?? []
+    return (await ask('seeMessages', asked)).result
   } catch (error) {
     console.warn(error)
     if (!about) older.seenUntil = -1

@@ -348,8 +348,7 @@ export class Talk {
     // The service doesn't have what it has refused.
     if (!this.unsent.delete(entry.id!)) return dropUnsent(entry)
     this.withdrawn.set(entry.id!, entry)
-    // Earlier versions of the app would send it if it weren't refused.
-    await this.keep(entry, { isRefused: true, isWithdrawn: true })
+    await this.keep(entry, { isWithdrawn: true })
     void this.withdraw()
   }
 
@@ -360,7 +359,7 @@ export class Talk {
       for (const entry of this.withdrawn.values()) {
         if (this.signal.aborted) return
         const memory = await askMemory([entry.id!])
-        if (!memory?.missing.length) {
+        if (!memory.missing.length) {
           await this.removeSent(entry).catch(error => {
             if (!isFinal(error)) throw error
           })

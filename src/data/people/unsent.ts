@@ -43,7 +43,7 @@ export async function keptUnsent(author: string): Promise<UnsentEntry[]> {
 
 /** Whether the learner has written something that is still to be sent. */
 export const hasUnsent = async (author: string) =>
-  (await keptUnsent(author)).some(({ isRefused }) => !isRefused)
+  (await keptUnsent(author)).some(({ isRefused, isWithdrawn }) => !isRefused && !isWithdrawn)
 
 /** Stores what the learner has typed but not sent or saved. */
 export const keepDraft = (author: string, about: string, content: string) =>
