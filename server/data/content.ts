@@ -49,6 +49,11 @@ export class Content {
   private readonly database: Database.Database | undefined
   private readonly statements = new Map<string, Database.Statement>()
   private cardIds?: Set<Id | undefined>
+  private exam?: {
+    readonly topic: Topic
+    readonly questionIds: readonly Id[]
+    readonly isHeard: boolean
+  }[]
   private sets?: { readonly set: Topic; readonly words: string[] }[]
 
   /** Without a built app there is no content. */
@@ -88,6 +93,19 @@ export class Content {
         return { set, words: wordsOf([set.name, set.description, folder].join(' ')) }
       })
     return this.sets
+  }
+
+  /** The tests of the exam. The questions of a passage count one by one. */
+  tests() {
+    this.exam ??= this.select(Topic, 'examCardNum > 0').map(topic => {
+      const cards = this.select(Card, 'parentId = ? ORDER BY orderIndex', topic.id)
+      const questionIds = cards.flatMap(card => {
+        const parts = card.hasChild ? this.select(Card, 'parentId = ?', card.id) : []
+        return (parts.length ? parts : [card]).map(({ id }) => id!)
+      })
+      return { topic, questionIds, isHeard: cards.some(({ frontSound }) => frontSound) }
+    })
+    return this.exam
   }
 
   /** Editions without such records have no table for them. */

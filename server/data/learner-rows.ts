@@ -1,5 +1,5 @@
 import { withTimesFrom } from '../../shared/learning/review'
-import { CardProgress } from '../../shared/records'
+import { CardProgress, ScoreHistory } from '../../shared/records'
 import type { Id } from '../../shared/records/fields'
 import {
   keyOf,
@@ -32,15 +32,17 @@ export class LearnerRows {
     private readonly tables: Tables,
     private readonly live: Live,
   ) {
-    const { boxes, cardProgress, dailies, notes, profiles, scoreHistories, scores } = tables
+    const { boxes, cardProgress, dailies, notes, profiles, scores } = tables
     const { settings, topicHistories, topicProgress } = tables
-    const plain = [dailies, notes, profiles, scoreHistories, scores, settings]
+    const plain = [dailies, notes, profiles, scores, settings]
     for (const table of [...plain, boxes, topicHistories, topicProgress] as RecordTable<object>[]) {
       this.offer(table.type, (caller, records) => this.write(caller, table, records))
     }
     this.offer(CardProgress, (caller, records) =>
       this.write(caller, cardProgress, records, mark => this.withTimes(caller, records, mark)),
     )
+    // These follow from the answers.
+    this.offer(ScoreHistory, async () => {})
   }
 
   /** Tells how records of a kind are saved. */
@@ -134,13 +136,9 @@ export class LearnerRows {
     )
   }
 
-  /**
-   * Only answers and reviews are told. What devices compute from these could go back and forth between two that
-   * don't agree.
-   */
+  /** Only answers are told. What devices compute from these could go back and forth between two that don't agree. */
   private tellOtherDevices(caller: Caller, table: object, mark: number) {
-    const { cardProgress, dailies } = this.tables
-    if (table !== cardProgress && table !== dailies) return
+    if (table !== this.tables.cardProgress) return
     this.live.tell(`learner/${caller.signedIn().id}`, { mark }, caller.session)
   }
 }

@@ -127,7 +127,6 @@ const withoutFiles = [
   'Rating',
   'RequestReply',
   'ScoreData',
-  'ScoreHistory',
   'SearchWord',
   'ServiceStart',
   'Session',

@@ -1,6 +1,7 @@
 import { CardDaily, CardProgress, type MyCardData, TopicProgress } from '../../shared/records'
 import { Status } from '../../shared/records/codes'
-import { everyone, learners } from '../callers/caller'
+import { type Caller, everyone, learners } from '../callers/caller'
+import { loadDailies, loadDaily, loadDue } from '../data/computed-records'
 import { among } from '../store/sql'
 import { defineMethods } from './method'
 
@@ -72,49 +73,49 @@ export const days = defineMethods({
   getCardDailies: {
     way: 'read',
     callers: everyone,
-    async run(caller, { userId, appId, firstDay, lastDay }, { tables }) {
-      const own = await caller.own(userId)
-      caller.mark = await caller.markOf(own)
-      const isAsked = 'userId = ? AND appId = ? AND date BETWEEN ? AND ?'
-      return tables.dailies.select(isAsked, own, appId, firstDay, lastDay)
-    },
+    run: async (caller, { userId, appId = '-1', firstDay, lastDay }, context) =>
+      loadDailies(context, { userId: await caller.own(userId), appId }, firstDay, lastDay),
   },
   getCardDaily: {
     way: 'read',
     callers: everyone,
-    async run(caller, { id = '' }, { tables }) {
-      const own = await caller.own(id.split('_')[0])
-      return (await tables.dailies.select('userId = ? AND id = ?', own, id))[0]
-    },
+    run: async (caller, { id = '' }, context) => loadDaily(context, await ownerOf(caller, id), id),
   },
   /** Today's record with the cards that are due by the end of the day, late ones too. */
   updateTodayCards: {
     way: 'read',
     callers: everyone,
-    async run(caller, { userId, appId, midnight, day }, { store, tables: { dailies } }) {
-      const own = await caller.own(userId)
-      const id = [own, appId, day].join('_')
-      const daily =
-        (await dailies.select('userId = ? AND id = ?', own, id))[0] ??
-        CardDaily.create({ id, userId: own, appId, date: midnight })
-      const sql = `SELECT count(*) AS count FROM CardProgress
-        WHERE userId = ? AND appId = ? AND reviewDate > 0 AND reviewDate < ? AND ${ofExisting('Card', 'cardId')}`
-      const due = await store.first<{ count: number }>(sql, own, appId, midnight + shortestDayMs)
-      daily.cardNums = due!.count
-      return daily
+    async run(caller, { userId, appId = '-1', midnight, day }, context) {
+      const owner = { userId: await caller.own(userId), appId }
+      const [daily] = await loadDailies(context, owner, midnight, midnight)
+      const due = await loadDue(context, owner, 1, midnight + shortestDayMs - 1)
+      return CardDaily.copy(daily ?? CardDaily.create({ ...owner, date: midnight }), {
+        id: [owner.userId, appId, day].join('_'),
+        cardNums: due.reduce((sum, { count }) => sum + count, 0),
+      })
     },
   },
+  /** The status is all of a day that doesn't follow from the answers. */
   updateCardDaily: {
     way: 'write',
     callers: learners,
     storesMore: true,
-    async run(caller, { id = '', status }, { store }) {
-      const sql = 'UPDATE CardDaily SET status = ?, mark = ? WHERE userId = ? AND id = ?'
-      const own = caller.signedIn().id
-      await store.run(sql, status, await store.nextMark(own), own, id)
+    async run(caller, { id = '', status }, { store, tables }) {
+      const owner = await ownerOf(caller, id)
+      const mark = await store.nextMark(owner.userId)
+      await tables.dailies.save(
+        [CardDaily.create({ ...owner, id, status, lastUpdate: mark })],
+        mark,
+      )
     },
   },
 })
+
+/** The id of a day begins with its learner and edition. */
+async function ownerOf(caller: Caller, id: string) {
+  const [userId, appId = '-1'] = id.split('_')
+  return { userId: await caller.own(userId), appId }
+}
 
 /** How far a learner is with topics. */
 export const topicProgress = defineMethods({

@@ -3,9 +3,9 @@ import { newCardUserStatistic, withStatistics } from '../../shared/learning/stat
 import type { CardUserStatistic } from '../../shared/records'
 import type { Id } from '../../shared/records/fields'
 import { everyone, learners } from '../callers/caller'
+import { loadScoreHistories } from '../data/computed-records'
 import { among } from '../store/sql'
 import type { ServiceContext } from './context'
-import { mapOf } from './map-of'
 import { defineMethods } from './method'
 
 /** Cards per statement, so that none takes long. */
@@ -83,25 +83,26 @@ export const scores = defineMethods({
   getScoreHistories: {
     way: 'read',
     callers: everyone,
-    run: (caller, { userId, parentId, since }, { learnerRows, tables }) =>
-      learnerRows.changed(caller, tables.scoreHistories, userId, since, { parentId }),
+    async run(caller, { userId, parentId = '0' }, context) {
+      const all = await loadScoreHistories(context, await caller.own(userId))
+      return Number(parentId) > 0 ? all.filter(one => one.parentId === parentId) : all
+    },
   },
   getScoreHistoriesOfTopics: {
     way: 'read',
     callers: everyone,
-    async run(caller, { userId, parentIds, since }, { tables }) {
-      const own = await caller.own(userId)
-      const isAsked = 'userId = ? AND parentId = ? AND mark > ?'
-      return mapOf(parentIds, id =>
-        tables.scoreHistories.select(isAsked, own, id, since.get(id) ?? -1),
-      )
+    async run(caller, { userId, parentIds }, context) {
+      const all = await loadScoreHistories(context, await caller.own(userId))
+      return new Map(parentIds.map(id => [id, all.filter(({ parentId }) => parentId === id)]))
     },
   },
   getAppScoreHistories: {
     way: 'read',
     callers: everyone,
-    run: (caller, { userId, appId, since }, { learnerRows, tables }) =>
-      learnerRows.changed(caller, tables.scoreHistories, userId, since, { appId }),
+    async run(caller, { userId, appId }, context) {
+      const all = await loadScoreHistories(context, await caller.own(userId))
+      return all.filter(one => one.appId === appId)
+    },
   },
 })
 

@@ -32,7 +32,6 @@ export const namingLearners: readonly (readonly [table: string, ...columns: stri
   ['Rating', 'userId'],
   ['RequestReply', 'userId', 'owner'],
   ['ScoreData', 'userId'],
-  ['ScoreHistory', 'userId'],
   ['SearchWord', 'id'],
   ['SocialFriend', 'userId'],
   ['TopicHistory', 'userId'],

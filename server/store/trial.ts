@@ -41,6 +41,7 @@ export async function bringOverTrial(store: Store, done: number) {
   }
   await store.define(`
     DROP TABLE Attempt;
+    DROP TABLE ScoreHistory;
     ${indexes.map(name => `DROP INDEX ${name};`).join('\n')}
     ${Object.entries(renamed)
       .map(([from, to]) => `ALTER TABLE ${from} RENAME TO ${to};`)

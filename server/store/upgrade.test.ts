@@ -16,6 +16,7 @@ test('published upgrades never change: new ones come last, and their checksums h
 const trial = `
   ALTER TABLE Attempt RENAME TO RecentAttempt;
   CREATE TABLE Attempt(name TEXT PRIMARY KEY);
+  CREATE TABLE ScoreHistory(id TEXT PRIMARY KEY);
   ALTER TABLE RequestReply RENAME COLUMN owner TO session;
   ALTER TABLE RequestReply RENAME TO Answer;
   ALTER TABLE PushDevice RENAME TO Device;

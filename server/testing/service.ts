@@ -1,20 +1,32 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { afterAll, beforeAll } from 'vitest'
+import { buildDatabase } from '../../content/packing/database'
+import { databasePlans } from '../../src/storage/databases'
 import { startServer } from '../http/server'
 import { emptyDatabase } from './database'
 import { Device } from './device'
 import { allTold, noticesOf } from './notices'
 
-/** A service with an empty database for all tests of a file. */
-export function useService() {
+/** A service with an empty database for all tests of a file. `fillContent` adds the tables of its content. */
+export function useService(fillContent?: Parameters<typeof buildDatabase>[0]) {
+  const folder = fillContent && mkdtempSync(join(tmpdir(), 'content-'))
   let data: Awaited<ReturnType<typeof emptyDatabase>>
   let server: Awaited<ReturnType<typeof startServer>>
   beforeAll(async () => {
+    if (folder) {
+      mkdirSync(join(folder, 'content'))
+      const file = join(folder, 'content', databasePlans.content.file)
+      writeFileSync(file, buildDatabase(fillContent))
+    }
     data = await emptyDatabase()
-    server = await startServer({ port: 0, database: data.database })
+    server = await startServer({ port: 0, database: data.database, appFolder: folder })
   })
   afterAll(async () => {
     await server.close()
     data.remove()
+    if (folder) rmSync(folder, { recursive: true })
   })
   const guest = () => new Device(server.address)
   return {

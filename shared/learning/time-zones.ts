@@ -14,6 +14,18 @@ export function withPresentZone(zones: TimeZones, now = Date.now()): TimeZones {
   return past.at(-1)?.[1] === offset ? past : [...past, [now, offset]]
 }
 
+/** Midnight in UTC on a date, which is given by its midnight in the present zone. */
+function utcOf(date: number) {
+  const day = new Date(date)
+  return Date.UTC(day.getFullYear(), day.getMonth(), day.getDate())
+}
+
+/** The offset from UTC where this is a midnight. */
+export const offsetAt = (midnight: number) => utcOf(Day.ofMidnight(midnight)) - midnight
+
+/** The midnight of a date where the offset from UTC is this one. */
+export const midnightIn = (offset: number, date: number) => utcOf(date) - offset
+
 /** The date of a time where the offset from UTC is this one, as its midnight in the present zone. */
 export function dateIn(offset: number, time: number): number {
   const date = new Date(time + offset)
