@@ -1,6 +1,6 @@
 import { hasExamScore } from '../../../shared/learning/exam-scores'
-import { countCards, isOwn, learntNow } from '../../../shared/learning/topics'
-import type { Topic, TopicProgress } from '../../../shared/records'
+import { countCards, learntNow } from '../../../shared/learning/topics'
+import { KeptText, type TopicProgress } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
 import { ownAppId } from '../../core/edition'
 import { on } from '../../core/events'
@@ -8,8 +8,8 @@ import { among } from '../../storage/store'
 import { loadTopics } from '../content/topics'
 import { learner } from '../learner/learner'
 
-// The app computes how far the learner is from their answers. Friends, teachers and earlier versions of the app read
-// what is stored of it. It is brought up to date here when something else than a practice has changed it.
+// The app computes from the answers how far the learner is. Friends and teachers read what is stored of it. It is brought
+// up to date here when something else than a practice has changed it.
 
 /** Updates it now, and whenever another device or new content has changed what follows from the answers. */
 export function keepProgressStored(signal: AbortSignal): Promise<void> {
@@ -43,17 +43,25 @@ export async function storeTopicProgress(topicIds?: readonly Id[]): Promise<void
   const { owner, topics } = learner()
   const known = topicIds ?? (await topics.load('appId = ?', [owner.appId])).map(one => one.topicId!)
   const stored = await topics.ofTopics(known)
+  const texts = owner.databases.learner.store(KeptText)
+  const countsId = `counted cards ${owner.appId} ${owner.userId}`
+  const [kept] = await texts.load('id = ?', [countsId])
+  /** How many cards the topics had when this device stored their progress last. */
+  const counts = new Map(JSON.parse(kept?.content ?? '[]') as [Id, number][])
   const changes = new Map<Id, Partial<TopicProgress>>()
   for (const topic of await loadTopics([...stored.keys()])) {
-    const before = stored.get(topic.id!)!
+    const { id, lastChildCardNum, progress } = stored.get(topic.id!)!
+    const count = countCards(topic)
     const percent = topic.progress?.progress ?? 0
-    if (percent === before.progress || isFromNewerContent(topic, before)) continue
-    changes.set(before.id!, learntNow(topic, percent))
+    // Another device may still have other questions. Only the one whose questions have changed corrects its progress:
+    // otherwise, the two would correct each other for ever.
+    const isCorrected = count === lastChildCardNum || count !== counts.get(topic.id!)
+    if (percent !== progress && isCorrected) changes.set(id!, learntNow(topic, percent))
+    counts.set(topic.id!, count)
   }
-  if (!changes.size) return
-  await topics.adjust(among('id'), [[...changes.keys()]], ({ id }) => changes.get(id!)!)
+  if (changes.size) {
+    await topics.adjust(among('id'), [[...changes.keys()]], ({ id }) => changes.get(id!)!)
+  }
+  const content = JSON.stringify([...counts])
+  if (content !== kept?.content) await texts.save([KeptText.create({ id: countsId, content })])
 }
-
-/** Another device may have new questions already. The two would correct each other again and again. */
-const isFromNewerContent = (topic: Topic, { lastChildCardNum }: TopicProgress) =>
-  !isOwn(topic) && lastChildCardNum > countCards(topic)

@@ -241,11 +241,17 @@ describe('a recorded game', () => {
     expect(await progress()).toMatchObject({ progress: 100, passed: 1 })
 
     // Friends see it too.
-    await updateStoredProgress()
-    expect(await learner().topics.load()).toMatchObject([{ progress: 29, lastChildCardNum: 9 }])
+    const shown = async () => {
+      await updateStoredProgress()
+      return (await learner().topics.load())[0]!
+    }
+    const now = await shown()
+    expect(now).toMatchObject({ progress: 100, lastChildCardNum: 2 })
+    // Another device with other questions has stored its own progress, which it would store again and again.
+    await learner().topics.save({ ...now, progress: 29, lastChildCardNum: 9 })
+    expect(await shown()).toMatchObject({ progress: 29, lastChildCardNum: 9 })
     await hold(['0', '1', '2', '3', '4', '5', '6', '7', '8', '9'])
-    await updateStoredProgress()
-    expect(await learner().topics.load()).toMatchObject([{ progress: 26, lastChildCardNum: 10 }])
+    expect(await shown()).toMatchObject({ progress: 26, lastChildCardNum: 10 })
   })
 
   test('leaves the progress of a topic whose cards are on another device', async () => {
