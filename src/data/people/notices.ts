@@ -97,8 +97,8 @@ function withoutEarlier(latestFirst: readonly MessageInfo[]) {
 }
 
 /**
- * What a notice tells, in the learner's language. A newer service sends a text for an event that this app doesn't know. Returns nothing if
- * the notice can't be read.
+ * What a notice tells, in the learner's language, or the text of a newer service whose event this app doesn't know.
+ * Returns nothing if the notice can't be read.
  */
 export function noticeText({ content = '' }: MessageInfo): string | undefined {
   const { event, FRIEND_NAME, message } = (parseJson(content) ?? {}) as Record<string, unknown>
