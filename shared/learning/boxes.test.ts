@@ -40,11 +40,6 @@ describe('a card', () => {
     expect(placesOf(putInBox(start, card, box), card)).toEqual(to)
   })
 
-  test('in no box is left alone when only boxed ones may move', () => {
-    expect(placesOf(putInBox(start, '5', 2, true), '5')).toEqual([])
-    expect(placesOf(putInBox(start, '1', 2, true), '1')).toEqual(['cardBox2'])
-  })
-
   test('that is ignored comes back to its box with a bookmark', () => {
     expect(placesOf(toggleBookmark(start, '4', 3), '4')).toEqual(['cardBookmarks', 'cardBox3'])
     expect(placesOf(toggleBookmark(start, '2', 2), '2')).toEqual(['cardBox2'])

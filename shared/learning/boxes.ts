@@ -64,23 +64,16 @@ export function withTopicCards(boxes: MyCardData, cardIds: readonly Id[]) {
   return next
 }
 
-const isInAnyBox = (boxes: MyCardData, cardId: Id) =>
-  everyBox.some(field => boxes[field].includes(cardId))
-
 function withoutCard(boxes: MyCardData, cardId: Id) {
   const next = MyCardData.copy(boxes)
   for (const field of everyBox) next[field] = without(next[field], cardId)
   return next
 }
 
-/**
- * Moves a card to a box. Cards that no longer belong to the topic are removed, and ignored cards don't
- * change. With `onlyIfBoxed`, only cards that are already in a box are moved.
- */
-export function putInBox(boxes: MyCardData, cardId: Id, box: number, onlyIfBoxed = false) {
+/** Moves a card to a box. Cards that don't belong to the topic are removed, and ignored cards don't change. */
+export function putInBox(boxes: MyCardData, cardId: Id, box: number) {
   if (!boxes.allCardIds.includes(cardId)) return withoutCard(boxes, cardId)
   if (boxes.cardIgnores.includes(cardId)) return boxes
-  if (onlyIfBoxed && !isInAnyBox(boxes, cardId)) return boxes
   const next = withoutCard(boxes, cardId)
   const field = boxFields[box]
   if (field) next[field].push(cardId)

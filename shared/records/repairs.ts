@@ -1,7 +1,7 @@
 import { LanguageId } from './codes'
 import type { Id } from './fields'
 
-/** Corrections for invalid values from older versions or the service. */
+/** Corrections for invalid values. */
 
 const defaultDays = [1, 3, 10, 50, 100]
 

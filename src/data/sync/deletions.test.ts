@@ -91,7 +91,7 @@ async function look({ learner, loadGameCards }: Device) {
   }
 }
 
-/** What the service tells others, and earlier versions of the app. */
+/** What the service tells others. */
 async function askService({ learner }: Device) {
   const { appId, ask, userId } = learner().owner
   const midnight = Date.now() + 200 * 86_400_000

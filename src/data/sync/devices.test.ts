@@ -376,7 +376,6 @@ test('records that belong to somebody else do not keep back the others', async (
   const topic = await phone.createTopic('Animals')
   await phone.addCard(topic, Card.create({ frontText: 'cat' }), theirs.id)
   await phone.addCard(topic, Card.create({ frontText: 'dog' }))
-  // As an earlier version left a game during which a guest had signed in.
   await phone.play({ 1: 1 })
   await phone.databases.learner.write([
     { sql: "UPDATE CardProgress SET userId = 'a guest'", values: [] },

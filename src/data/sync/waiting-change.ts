@@ -6,7 +6,7 @@ export type MarkName = 'bookmarked' | 'ignored'
 
 /**
  * What a waiting change tells beyond its record's own row. `Waiting` and `Sent` store it as a text. Apps are updated
- * while changes wait, so what earlier versions have stored must stay readable.
+ * while changes wait, so each of these forms must stay readable.
  */
 export type ChangeContent =
   /** Nothing: the row has it all. */
