@@ -64,9 +64,6 @@ export const Skill = {
   writing: '-400',
 } as const
 
-/** The values of `status` in a day's reviews. A closed day can't be opened. */
-export const DayStatus = { opened: 1, closed: 2 } as const
-
 /** The sources of card sets that can be imported. */
 export const SetSource = { quizlet: 1, courseHero: 2, cram: 3, here: 4 } as const
 

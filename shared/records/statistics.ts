@@ -11,6 +11,7 @@ export const CardDaily = record('com.tavrin.shared.model.CardDaily', 1392330241,
   id: maybeText(),
   lastUpdate: time(),
   monthQueryValue: publishedAs('monthQuerryValue', text()),
+  /** 1 once the day's reviews were opened; 2 if they can't be. */
   status: int(),
   userId: text(),
 })

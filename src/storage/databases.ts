@@ -46,11 +46,12 @@ export const databasePlans = {
       MediaDownloaded,
       Topic,
       Card,
-      CardDaily,
       CardUserStatistic,
       CardStatistic,
       Note,
       ScoreData,
+      // What these two say is computed from the answers, so they stay empty.
+      CardDaily,
       ScoreHistory,
       Waiting,
       Sent,

@@ -10,6 +10,8 @@ const isUnused = `kind = 'local id' OR kind LIKE '% begun'
 /** Brings over what learners have stored who tried the app before its first release. */
 const fromTrial = `
   DROP TABLE IF EXISTS PractisedDay;
+  DELETE FROM CardDaily;
+  DELETE FROM ScoreHistory;
   UPDATE CardProgress SET answerTimes = (
       SELECT json_group_array(CAST(${timeOrPlace} AS TEXT)) FROM json_each(history) AS place)
     WHERE ${isAnswered} AND json_array_length(history) > (

@@ -264,17 +264,6 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     return due.map(progress => ({ progress, questions: counts.get(progress.cardId!) ?? 1 }))
   }
 
-  /** The number of questions in the passages that were read since a time. */
-  async countRead(since: number): Promise<number> {
-    const { appId, userId } = this.owner
-    const { values } = await this.here.database.read(
-      `SELECT count(*) FROM CardProgress
-       WHERE userId = ? AND appId = ? AND lastUpdate >= ? AND cardType = ${CardType.part}`,
-      [userId, appId, String(since)],
-    )
-    return Number(values[0] ?? 0)
-  }
-
   /**
    * The number of questions due on each day before a midnight, by the day's own midnight. Overdue ones
    * count for today, and a passage by its questions. Days without any are left out.

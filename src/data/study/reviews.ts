@@ -2,6 +2,7 @@ import { Day } from '../../../shared/basics/day'
 import { groupBy, inParts } from '../../../shared/basics/group'
 import { within } from '../../../shared/basics/within'
 import { byUrgency, countQuestions, passagesForToday } from '../../../shared/learning/review-plan'
+import { idleDay } from '../../../shared/learning/study-days'
 import type { Card, CardProgress } from '../../../shared/records'
 import { CardType, SourceCode, Status } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
@@ -29,14 +30,14 @@ export async function cardsToReview(
   most: number,
   askable: (cards: readonly Card[]) => Promise<readonly Card[]> = async cards => cards,
 ): Promise<CardIds> {
-  const { progress } = learner()
+  const { days, progress } = learner()
   const today = Day.start(Date.now())
   const date = day ?? today
   const until = Day.add(date, 1)
-  const [cards, passages, read] = await Promise.all([
+  const [cards, passages, studied] = await Promise.all([
     progress.due(until),
     progress.duePassages(until),
-    progress.countRead(today),
+    days.studied(today),
   ])
   const isThen = ({ reviewDate }: CardProgress) => date <= today || reviewDate >= date
   const short = cards.filter(card => card.cardType !== CardType.passage && isThen(card))
@@ -44,6 +45,7 @@ export async function cardsToReview(
     .filter(({ progress }) => isThen(progress))
     .sort((a, b) => a.progress.reviewDate - b.progress.reviewDate)
   const due = short.length + countQuestions(ownPassages)
+  const { read } = studied.get(today) ?? idleDay
   const toRead =
     day === undefined ? passagesForToday(ownPassages, { due, read }, most) : ownPassages
   for (const game of gamesOf(byUrgency(short, settings(), date), toRead, most)) {
