@@ -1,47 +1,33 @@
 import { expect, test } from 'vitest'
-import { hasMoreAnswers } from '../../shared/learning/review'
-import type { CardProgress } from '../../shared/records'
-import { withUnsent } from '../../shared/records/record'
-import { Caller } from '../callers/caller'
-import { openContext } from '../requests/open-context'
+import { CardProgress } from '../../shared/records'
+import { refusals } from '../../shared/wire/refusals'
 import { appId } from '../testing/device'
 import { useService } from '../testing/service'
 
-const { database, learner } = useService()
+const { learner } = useService()
 
-test('answers from an app that stores no times keep the time at which they came', async () => {
+test('answers from several devices at the same moment are all kept, and none counts twice', async () => {
   const ann = await learner('ann-smith')
-  const settings = { database: database(), appFolder: '/nowhere', uploadFolder: '/nowhere' }
-  const { learnerRows, live, store } = await openContext(settings)
-  const caller = await Caller.of(store, { session: ann.session, address: '::1' })
-  const began = Date.now() - 1000
-  const times = [10, 20, 30, 40].map(ms => began + ms)
-  const answered = (history: number[], more: Partial<CardProgress> = {}) =>
-    ann.progress('1', { history, lastUpdate: times[history.length - 1], ...more })
-  async function save(progress: CardProgress) {
-    await store.write(() => learnerRows.save(caller, [progress]))
-    const args = { userId: ann.userId, cardIds: ['1'], appId }
-    return (await ann.call('getProgressOfCards', args))[0]!
-  }
-  const onPhone = (history: number[], more?: Partial<CardProgress>) =>
-    save(withUnsent(answered(history, more), ['answerTimes']))
+  const began = Date.now() - 100_000
+  const answer = (at: number) =>
+    ann.progress('1', { history: [1], answerTimes: [began + at], lastUpdate: began + at })
+  const send = (...records: CardProgress[]) => ann.call('updateCardProgress', { records })
+  const changed = (since: number) =>
+    ann.call('getCardsProgress', { parentId: '-1', userId: ann.userId, appId, since })
+  await Promise.all(Array.from({ length: 20 }, (_, at) => send(answer(at), answer(at + 1))))
+  const [all] = await changed(-1)
+  expect(all!.answerTimes).toEqual(Array.from({ length: 21 }, (_, at) => began + at))
+  expect(all!.boxNum).toBe(5)
+  // Nothing is new, so no other device has to fetch it.
+  const { mark } = ann
+  await send(answer(3), CardProgress.copy(all!, { lastUpdate: Date.now() }))
+  expect(await changed(mark)).toEqual([])
+})
 
-  expect(await onPhone([1])).toMatchObject({ answerTimes: [] })
-  await save(answered([1, 1], { answerTimes: [0, times[1]!] }))
-  const third = await onPhone([1, 1, 1])
-  const fourth = await onPhone([1, 1, 1, 0])
-  // Otherwise, a device that knows the third answer would take it for another one than the service's.
-  expect(hasMoreAnswers(third, fourth, false)).toBe(false)
-  expect(fourth.answerTimes).toEqual([0, ...times.slice(1)])
-  const planned = await onPhone([1, 1, 1, 0], { lastUpdate: times[3]! + 1, reviewDate: 7 })
-  expect(planned).toMatchObject({ reviewDate: 7, answerTimes: fourth.answerTimes })
-  // Earlier versions end the reviews of a question that the content no longer has.
-  const ended = await onPhone([1, 1, 1, 0], { lastUpdate: times[3]! + 30, reviewDate: 0 })
-  expect(ended).toMatchObject({ reviewDate: 0, answerTimes: fourth.answerTimes })
-  // The phone had given another answer before it heard of the fourth.
-  const apart = await onPhone([1, 1, 1, 1], { lastUpdate: times[3]! + 50 })
-  expect(apart.answerTimes).toEqual([0, times[1], times[2], times[3]! + 50])
-
-  await live.close()
-  await store.close()
+test('an answer from a clock that is far ahead is refused, since it would always be the last', async () => {
+  const ben = await learner('ben-smith')
+  const time = Date.now() + 2 * 86_400_000
+  const records = [ben.progress('1', { history: [0], answerTimes: [time], lastUpdate: time })]
+  const refused = expect.objectContaining({ code: refusals.impossible })
+  await expect(ben.call('updateCardProgress', { records })).rejects.toEqual(refused)
 })

@@ -1,14 +1,10 @@
-import { withTimesFrom } from '../../shared/learning/review'
+import { joined } from '../../shared/learning/review'
+import { newUserSetting } from '../../shared/learning/settings'
 import { CardProgress, ScoreHistory } from '../../shared/records'
 import type { Id } from '../../shared/records/fields'
-import {
-  keyOf,
-  type RecordType,
-  recordTypeOf,
-  unsentFields,
-  withUnsent,
-} from '../../shared/records/record'
+import { keyOf, type RecordType, recordTypeOf } from '../../shared/records/record'
 import { keyColumn } from '../../shared/records/row'
+import { mostAheadMs } from '../../shared/wire/limits'
 import { partLength } from '../../shared/wire/wire'
 import { Refused } from '../basics/refused'
 import type { Caller } from '../callers/caller'
@@ -32,15 +28,13 @@ export class LearnerRows {
     private readonly tables: Tables,
     private readonly live: Live,
   ) {
-    const { boxes, cardProgress, dailies, notes, profiles, scores } = tables
+    const { boxes, dailies, notes, profiles, scores } = tables
     const { settings, topicHistories, topicProgress } = tables
     const plain = [dailies, notes, profiles, scores, settings]
     for (const table of [...plain, boxes, topicHistories, topicProgress] as RecordTable<object>[]) {
       this.offer(table.type, (caller, records) => this.write(caller, table, records))
     }
-    this.offer(CardProgress, (caller, records) =>
-      this.write(caller, cardProgress, records, mark => this.withTimes(caller, records, mark)),
-    )
+    this.offer(CardProgress, (caller, records) => this.join(caller, records))
     // These follow from the answers.
     this.offer(ScoreHistory, async () => {})
   }
@@ -84,21 +78,11 @@ export class LearnerRows {
     return records
   }
 
-  /** Saves the caller's records of one kind, `completed` once nobody else can change them any more. */
-  async write<T extends object>(
-    caller: Caller,
-    table: RecordTable<T>,
-    records: readonly T[],
-    completed = async (_mark: number) => records,
-  ) {
+  /** Saves the caller's records of one kind. */
+  async write<T extends object>(caller: Caller, table: RecordTable<T>, records: readonly T[]) {
     const mark = await this.store.nextMark(caller.signedIn().id)
     const { name, type } = table
-    const keys = records.map(record => {
-      caller.signedIn((record as { userId?: string }).userId ?? '')
-      const key = keyOf(type, record)
-      if (!key) throw new Refused('impossible', 'A record has no id')
-      return key
-    })
+    const keys = keysOf(caller, type, records)
     if (caller.knownMark !== undefined) {
       const [isOne, values] = among(keyColumn(type), keys)
       const newer = `SELECT 1 FROM ${name} WHERE userId = ? AND ${isOne} AND mark > ? LIMIT 1`
@@ -107,38 +91,46 @@ export class LearnerRows {
         throw new Refused('changedMeanwhile', 'Another device has changed this')
       }
     }
-    // A change of the newest version is newer, whatever the device's clock says. The time of a card's last answer has to
-    // stay, and is always later than the one before.
-    const isNewest = caller.knownMark !== undefined && table.type !== CardProgress
-    const complete = await completed(mark)
-    const latest = complete.map(record => ({ ...record, lastUpdate: undefined }))
-    await table.save(isNewest ? latest : complete, mark)
-    if (records.length) this.tellOtherDevices(caller, table, mark)
+    // A change of the newest version is newer, whatever the device's clock says.
+    const isNewest = caller.knownMark !== undefined
+    const latest = records.map(record => ({ ...record, lastUpdate: undefined }))
+    await table.save(isNewest ? latest : records, mark)
   }
 
-  /**
-   * Earlier versions of the app store no times of answers. Each device would take their latest change for the time, and
-   * so the same answer for another one after the next change.
-   */
-  private async withTimes(caller: Caller, records: readonly CardProgress[], mark: number) {
-    const unsent = unsentFields(records[0] ?? {})
-    if (!unsent.includes('answerTimes')) return records
-    const others = unsent.filter(name => name !== 'answerTimes')
-    const [isOne, ids] = among(
-      'id',
-      records.map(({ id }) => id),
-    )
-    const isKnown = `userId = ? AND ${isOne}`
-    const known = await this.tables.cardProgress.select(isKnown, caller.signedIn().id, ids)
-    const before = new Map(known.map(progress => [progress.id, progress]))
-    return records.map(progress =>
-      withUnsent({ ...withTimesFrom(before.get(progress.id), progress, mark) }, others),
-    )
-  }
-
-  /** Only answers are told. What devices compute from these could go back and forth between two that don't agree. */
-  private tellOtherDevices(caller: Caller, table: object, mark: number) {
-    if (table !== this.tables.cardProgress) return
-    this.live.tell(`learner/${caller.signedIn().id}`, { mark }, caller.session)
+  /** Joins the answers that a device sends with those that are known, on whichever device they were given. */
+  private async join(caller: Caller, records: readonly CardProgress[]) {
+    const { id } = caller.signedIn()
+    // Nobody else can change the learner's rows from here on.
+    const mark = await this.store.nextMark(id)
+    const { cardProgress, settings } = this.tables
+    const [isOne, ids] = among('id', keysOf(caller, CardProgress, records))
+    // Once joined, a wrong time would stay. Devices correct theirs by the service's clock.
+    const isAhead = (time?: number) => (time ?? 0) > mark + mostAheadMs
+    if (records.some(({ answerTimes }) => answerTimes.some(isAhead))) {
+      throw new Refused('impossible', 'An answer is from the future')
+    }
+    const known = await cardProgress.select(`userId = ? AND ${isOne}`, id, ids)
+    const [setting = newUserSetting(id, false)] = await settings.select('userId = ?', id)
+    const all = new Map(known.map(progress => [progress.id, progress]))
+    const changed = new Map<string | undefined, CardProgress>()
+    for (const record of records) {
+      const before = all.get(record.id)
+      const next = before ? joined(record, before, setting) : record
+      if (next === before) continue
+      all.set(record.id, next)
+      changed.set(record.id, next)
+    }
+    await cardProgress.save([...changed.values()], mark)
+    // What devices compute from the answers isn't told: two that don't agree would go on correcting each other.
+    if (changed.size) this.live.tell(`learner/${id}`, { mark }, caller.session)
   }
 }
+
+/** The keys of the caller's own records. */
+const keysOf = <T extends object>(caller: Caller, type: RecordType<T>, records: readonly T[]) =>
+  records.map(record => {
+    caller.signedIn((record as { userId?: string }).userId ?? '')
+    const key = keyOf(type, record)
+    if (!key) throw new Refused('impossible', 'A record has no id')
+    return key
+  })

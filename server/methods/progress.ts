@@ -1,17 +1,12 @@
-import { CardDaily, CardProgress, type MyCardData, TopicProgress } from '../../shared/records'
+import { CardDaily, type CardProgress, type MyCardData, TopicProgress } from '../../shared/records'
 import { Status } from '../../shared/records/codes'
 import { type Caller, everyone, learners } from '../callers/caller'
 import { loadDailies, loadDaily, loadDue } from '../data/computed-records'
 import { among } from '../store/sql'
 import { defineMethods } from './method'
 
-const dayMs = 86_400_000
-
 /** A day on which summer time begins. Cards are due at midnight, so no later time belongs to a day. */
 const shortestDayMs = 23 * 3_600_000
-
-/** Smaller differences are left alone. */
-const fewDays = 14
 
 /** Leaves out the progress with what the learner has deleted. */
 const ofExisting = (table: 'Card' | 'Topic', id: string) =>
@@ -51,8 +46,7 @@ export const cardProgress = defineMethods({
     way: 'once',
     callers: learners,
     storesMore: true,
-    run: (caller, { records }, { learnerRows }) =>
-      learnerRows.save(caller, records.map(byOurClock)),
+    run: (caller, { records }, { learnerRows }) => learnerRows.save(caller, records),
   },
   getMyCardIdsData: {
     way: 'read',
@@ -204,14 +198,3 @@ export const allProgress = defineMethods({
     run: (caller, { records }, { learnerRows }) => learnerRows.save(caller, records),
   },
 })
-
-/**
- * Corrects review dates from a device whose clock is far ahead, which would put reviews off as long. The
- * device gets the new date with its next synchronisation.
- */
-function byOurClock(progress: CardProgress): CardProgress {
-  const { lastUpdate = 0, reviewDate } = progress
-  const daysAhead = Math.round((lastUpdate - Date.now()) / dayMs)
-  if (daysAhead <= fewDays || reviewDate <= 0) return progress
-  return CardProgress.copy(progress, { reviewDate: reviewDate - daysAhead * dayMs })
-}

@@ -219,21 +219,6 @@ test('what one device answered reaches the other, however late it was told', asy
   ])
 })
 
-test('a device whose clock is ahead keeps out no later answers, and puts off no review', async () => {
-  const { phone, laptop } = await newPair()
-  const dayMs = 86_400_000
-  const nextYear = Date.now() + 365 * dayMs
-  const answered = { lastUpdate: nextYear, reviewDate: nextYear + 2 * dayMs }
-  await phone.call('updateCardProgress', { records: [phone.progress('1', answered)] })
-  const asked = { userId: phone.userId, cardIds: ['1'], appId }
-  const [planned] = await phone.call('getProgressOfCards', asked)
-  expect(planned?.reviewDate).toBe(nextYear - 363 * dayMs)
-  await new Promise(resolve => setTimeout(resolve, 5))
-  await laptop.call('updateCardProgress', { records: [laptop.progress('1', { boxNum: 3 })] })
-  const [progress] = await phone.call('getProgressOfCards', asked)
-  expect(progress?.boxNum).toBe(3)
-})
-
 test('marks that another device changed meanwhile have to be merged first', async () => {
   const { phone, laptop } = await newPair()
   const boxes = (device: Device, cardBookmarks: string[]) =>

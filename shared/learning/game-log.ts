@@ -1,4 +1,3 @@
-import { Day } from '../basics/day'
 import { groupBy } from '../basics/group'
 import {
   Card,
@@ -10,11 +9,11 @@ import {
   type TopicProgress,
   type UserSetting,
 } from '../records'
-import { AnswerResult, CardType } from '../records/codes'
+import { CardType } from '../records/codes'
 import type { Id } from '../records/fields'
 import { putInBox } from './boxes'
 import { type Learnt, learntPercent } from './learnt'
-import { afterAnswer, boxTopicId, newCardProgress, scheduleReview } from './review'
+import { answered, boxTopicId, joined, newCardProgress } from './review'
 import { newCardUserStatistic, withAnswer } from './statistics'
 import { afterVisit, countCards, newTopicHistory } from './topics'
 
@@ -111,26 +110,20 @@ export function changesAfter(log: GameLog, learner: Learner): GameChanges {
 
 const endOf = (log: GameLog) => log.answers.at(-1)!.time
 
-const resultOf = (right: boolean) => (right ? AnswerResult.right : AnswerResult.wrong)
-
-/** Each answer moves its card. The next review depends on the day of the last answer. */
+/** The answers join those that are known, which may be later ones if the game was left open. */
 const progressAfter = (log: GameLog, learner: Learner): CardProgress[] =>
   [...groupBy(log.answers, answer => answer.cardId).values()].map(answers => {
     const last = answers.at(-1)!
     const { cardId: id, topicId, parentId, database } = last
-    const before =
-      learner.progress.get(id) ??
-      newCardProgress(Card.create({ id, topicId, parentId }), log.userId, log.appId)
-    const after = answers.reduce(
-      (progress, { right, gameType, time }) =>
-        afterAnswer(progress, { result: resultOf(right), gameType }, time),
-      before,
-    )
-    const known = { lastResult: resultOf(last.right), dataType: database, realParentId: parentId }
-    if (last.isPart)
-      return CardProgress.copy(after, { ...known, cardType: CardType.part, reviewDate: -1 })
-    const scheduled = scheduleReview(after, learner.settings, Day.start(last.time))
-    return CardProgress.copy(scheduled, { ...known, ...partsOf(log, id) })
+    const known = learner.progress.get(id)
+    const card =
+      known ?? newCardProgress(Card.create({ id, topicId, parentId }), log.userId, log.appId)
+    const played = CardProgress.copy(answered(card, answers, learner.settings), {
+      dataType: database,
+      realParentId: parentId,
+      ...(last.isPart ? { cardType: CardType.part, reviewDate: -1 } : partsOf(log, id)),
+    })
+    return known ? joined(played, known, learner.settings) : played
   })
 
 /** The progress of a passage is the percentage of its questions that were last answered right. */

@@ -122,16 +122,6 @@ export function afterVisit(
   return percent === undefined ? next : TopicProgress.copy(next, learntNow(topic, percent))
 }
 
-/** The progress after the visits `since`, which were counted without knowing those `before`. */
-export function withVisits(before: TopicProgress, since: TopicProgress) {
-  // Some of these visits only count as such.
-  const { progress, passed, lastChildCardNum } = since.lastChildCardNum ? since : before
-  const viewNum = (before.viewNum ?? 0) + (since.viewNum ?? 0)
-  const { categoryName, lastUpdate, userName } = since
-  const latest = { categoryName, lastUpdate, userName }
-  return TopicProgress.copy(before, { ...latest, progress, passed, lastChildCardNum, viewNum })
-}
-
 /** A passed topic is no longer passed when new cards are added. */
 export const isPassed = (topic: Topic) =>
   topic.progress?.passed === 1 && countCards(topic) <= topic.progress.lastChildCardNum

@@ -3,10 +3,9 @@ import { inParts } from '../../../shared/basics/group'
 import type { Learnt } from '../../../shared/learning/learnt'
 import {
   cardProgressId,
-  hasMoreAnswers,
+  joined,
   lastDayOf,
   scheduleReview,
-  withAllAnswers,
   withReviewDate,
 } from '../../../shared/learning/review'
 import type { AnsweredCard } from '../../../shared/learning/study-days'
@@ -17,7 +16,8 @@ import { parseJson } from '../../../shared/records/json'
 import { mostIds } from '../../../shared/wire/wire'
 import { settings } from '../../core/settings'
 import { type Argument, among } from '../../storage/store'
-import { loadBegun, newestGoesOn } from '../sync/newest-wins'
+import type { Merging } from '../sync/exchange'
+import { newestWins } from '../sync/newest-wins'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 
@@ -40,25 +40,30 @@ export interface DuePassage {
   readonly questions: number
 }
 
-/** A card that was answered on several devices has all of these answers. */
-const goingOn = newestGoesOn<CardProgress>({
-  after: (theirs, mine, apart) => withAllAnswers(theirs, mine, settings(), apart),
-  hasMore: hasMoreAnswers,
-  fetch: (owner, answered) =>
-    fetchOf(
-      owner,
-      answered.map(({ cardId }) => cardId!),
-    ),
-})
+/** A card has the answers of all devices, in whichever order these meet. */
+const answersOfAll: Merging<CardProgress> = {
+  ...newestWins,
 
-const merging = { ...goingOn, addsUp: true, sendsEarly: true }
+  /** What the service lacks waits to be sent. */
+  async merge(here, theirs) {
+    const known = await here.known(theirs)
+    const all = theirs.map(record => withKnown(record, known))
+    const isTheirs = (record: CardProgress, at: number) => record === theirs[at]
+    return [
+      ...here.store.saving(all.filter(isTheirs)),
+      ...here.saving(all.filter((record, at) => !isTheirs(record, at))),
+    ]
+  },
 
-async function fetchOf({ ask, appId, userId }: Owner, cardIds: readonly Id[]) {
-  const found: CardProgress[] = []
-  for (const part of inParts(cardIds, mostIds)) {
-    found.push(...(await ask('getProgressOfCards', { userId, cardIds: part, appId })).result)
-  }
-  return found
+  async receive(here, records) {
+    const known = await here.known(records)
+    return here.saving(records.map(record => withKnown(record, known)))
+  },
+}
+
+function withKnown(record: CardProgress, known: ReadonlyMap<Id, CardProgress>) {
+  const own = known.get(record.id!)
+  return own ? joined(own, record, settings()) : record
 }
 
 /**
@@ -69,7 +74,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
   constructor(owner: Owner) {
     super(owner, {
       type: CardProgress,
-      merging,
+      merging: answersOfAll,
       fetch: ({ ask, userId, appId }, since) =>
         ask('getCardsProgress', { parentId: '-1', userId, appId, since }),
       push: ({ ask }, records, asking) => ask('updateCardProgress', { records }, asking),
@@ -87,7 +92,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     const { result } = await ask('getCardProgress', { userId, appId, from: 1, to })
     const passages = result.filter(({ cardType }) => cardType === CardType.passage)
     if (passages.length) await this.fetchOf(await this.partsOf(passages))
-    return this.add(result)
+    return this.exchange.take({ result })
   }
 
   /** The questions of passages, by which these count. They have no date of their own. */
@@ -101,21 +106,13 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
   /** Fetches the progress with some cards, if the first synchronisation may not have come to it yet. */
   async fetchOf(cardIds: readonly Id[]): Promise<boolean> {
     if (!this.owner.hasAccount || !cardIds.length || (await this.isKnown())) return false
-    return this.add(await fetchOf(this.owner, cardIds))
-  }
-
-  /** Adds records from the service. Those that are here already may be newer. Returns whether there were others. */
-  private async add(records: readonly CardProgress[]): Promise<boolean> {
-    const { here, owner } = this
-    return owner.turns.take(async () => {
-      const [known, begun] = [await here.known(records), await loadBegun(here)]
-      const isNew = (key: Id) => !known.has(key) || begun.has(key)
-      const added = records.filter(record => isNew(here.keyOf(record)))
-      const changes = await merging.merge(here, added)
-      owner.signal.throwIfAborted()
-      await here.database.write(changes)
-      return added.length > 0
-    })
+    const { ask, appId, userId } = this.owner
+    let hasNews = false
+    for (const part of inParts(cardIds, mostIds)) {
+      const { result } = await ask('getProgressOfCards', { userId, cardIds: part, appId })
+      hasNews = (await this.exchange.take({ result })) || hasNews
+    }
+    return hasNews
   }
 
   /** By card id; cards that were never answered are missing. What was overdue at that `time` was due on its day. */

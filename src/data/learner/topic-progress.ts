@@ -1,8 +1,7 @@
-import { withVisits } from '../../../shared/learning/topics'
 import { TopicHistory, TopicProgress } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
 import { among } from '../../storage/store'
-import { newestGoesOn, newestWins } from '../sync/newest-wins'
+import { newestWins } from '../sync/newest-wins'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 
@@ -14,11 +13,7 @@ export class TopicProgressTable extends SyncedTable<TopicProgress> {
   constructor(owner: Owner) {
     super(owner, {
       type: TopicProgress,
-      merging: newestGoesOn({
-        after: withVisits,
-        fetch: async ({ ask }, visited) =>
-          (await ask('getTopicProgressByIds', { ids: visited.map(({ id }) => id!) })).result,
-      }),
+      merging: newestWins,
       fetch: ({ ask, userId, appId }, since) =>
         ask('getTopicsProgress', { parentId: '-1', userId, appId, since }),
       push: ({ ask }, records, asking) => ask('updateTopicProgress', { records }, asking),

@@ -41,15 +41,11 @@ export interface Merging<T extends Owned> {
   readonly waits: ChangeKind
   /** Whether the latest records must be fetched before a change is sent. */
   readonly addsUp?: boolean
-  /** Whether changes can be sent before everything was fetched, since `push` fetches what they are based on. */
-  readonly sendsEarly?: boolean
 
   /** The changes that store the service's records, together with what waits here. */
   merge(here: LocalTable<T>, theirs: readonly T[]): Promise<Change[]>
   /** The changes that add records to the learner's, such as those of a guest. */
   receive(here: LocalTable<T>, records: readonly T[]): Promise<Change[]>
-  /** The changes that note which of the saved records are new here but may be at the service. */
-  begin?(here: LocalTable<T>, records: readonly T[]): Promise<Change[]>
 
   /** The records to send for these changes, if they aren't the stored and the deleted ones. */
   recordsOf?(here: LocalTable<T>, waiting: readonly WaitingChange[]): Promise<T[]>
@@ -90,10 +86,6 @@ const screensMs = 100
 export class Exchange<T extends Owned> {
   private readonly turns = new Turns()
   private isPlanned = false
-  /** Whether the device had room for the latest changes of others. */
-  private hasRoom = true
-  /** Whether other devices' answers have come along with a change, of which the screens haven't heard. */
-  private isUntold = false
 
   constructor(
     readonly here: LocalTable<T>,
@@ -108,12 +100,7 @@ export class Exchange<T extends Owned> {
     this.isPlanned = true
     const sent = this.alone<unknown>(async () => {
       this.isPlanned = false
-      const { addsUp, sendsEarly } = this.options.merging
-      if (addsUp) {
-        const hasNews = await this.run()
-        this.isUntold ||= hasNews && sendsEarly === true
-        return
-      }
+      if (this.options.merging.addsUp) return this.synchronise()
       await this.begin()
       return this.push()
     })
@@ -129,24 +116,14 @@ export class Exchange<T extends Owned> {
     return this.turns.take(work)
   }
 
-  /** The same as `run`, but what came in between is new, too. */
-  async synchronise(): Promise<boolean> {
-    const hasNews = await this.run()
-    const isNew = hasNews || this.isUntold
-    this.isUntold = false
-    return isNew
-  }
-
   /** Fetches changes of other devices, then sends the waiting ones. Returns whether anything was new. */
-  async run(): Promise<boolean> {
+  async synchronise(): Promise<boolean> {
     await this.begin()
     const hasNews = await this.pull().catch(async error => {
-      this.hasRoom = !isFull(error)
       // A device that has no room for news still sends what waits.
-      if (!this.hasRoom) await this.push()
+      if (isFull(error)) await this.push()
       throw error
     })
-    this.hasRoom = true
     await this.push()
     await this.pushRefused()
     return hasNews
@@ -256,19 +233,9 @@ export class Exchange<T extends Owned> {
     }
   }
 
-  /** Whether the changes of other devices are here, as far as the last exchange could tell. */
-  async isUpToDate() {
-    return this.hasRoom && (await this.here.isKnown())
-  }
-
-  /**
-   * Where several devices add to a record, the service refuses changes that are based on an older one. A device without
-   * room for the progress of years sends what was done here, as `merging` has joined it with the service's.
-   */
+  /** Where several devices add to a record, the service refuses changes that are based on an older one. */
   private async baseMark() {
-    const { addsUp, sendsEarly } = this.options.merging
-    const isGuarded = addsUp && (!sendsEarly || (await this.isUpToDate()))
-    return isGuarded ? this.here.knownMark() : undefined
+    return this.options.merging.addsUp ? this.here.knownMark() : undefined
   }
 
   /**

@@ -14,7 +14,10 @@ const { address } = useRestorableService()
 const others = ['UserInfo', 'UserSocial', 'Waiting', 'Sent', 'KnownMark', 'Kept']
 
 /** Fields that no table could do without. */
-const old = ['id', 'appId', 'userId', 'parentId', 'topicId', 'cardId', 'lastUpdate', 'reviewDate']
+const old = [
+  ...['id', 'appId', 'userId', 'parentId', 'topicId', 'cardId'],
+  ...['lastUpdate', 'reviewDate', 'answerTimes'],
+]
 
 /** The last column of a table in which something was stored. */
 function latestColumn(file: Database, table: string) {

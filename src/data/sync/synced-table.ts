@@ -47,8 +47,7 @@ export class SyncedTable<T extends Owned> {
         if ((record.lastUpdate ?? -1) > before) return record
         return options.type.copy(record, { lastUpdate: laterThan(before) } as Partial<T>)
       })
-      const begun = (await options.merging.begin?.(here, later)) ?? []
-      await here.database.write(here.saving(later), begun)
+      await here.database.write(here.saving(later))
     })
     this.send()
     await options.apply?.()

@@ -21,8 +21,9 @@ import { recordLater, recordLostGame, recordNow } from './record'
 const noon = new Date(2026, 2, 27, 12).getTime()
 const today = Day.start(noon)
 
-/** The log of a practice of topic 1, with one answer per millisecond. */
+/** The log of a practice of topic 1, with one answer per millisecond, a second after the one before. */
 function logOf(answers: [id: number, right: boolean][]): GameLog {
+  vi.setSystemTime(Date.now() + 1000)
   return {
     id: newUuid(),
     userId: userId(),
@@ -204,9 +205,9 @@ describe('a recorded game', () => {
   test('counts a topic without its ignored cards, and takes no finished level away for them', async () => {
     const ignore = (id: number) => toggleMark(card(id, { parentId: '10', topicId: '1' }), 'ignored')
     const percent = async () => (await loadTopics(['1']))[0]?.progress
-    const five = logOf([0, 1, 2, 3, 4].map(id => [id, true]))
-    await practice.record(five)
-    await practice.record({ ...five, id: newUuid() })
+    for (let game = 0; game < 2; game++) {
+      await practice.record(logOf([0, 1, 2, 3, 4].map(id => [id, true])))
+    }
     expect(await percent()).toMatchObject({ progress: 50, viewNum: 2 })
     await ignore(0)
     expect(await percent()).toMatchObject({ progress: 50 })
@@ -229,9 +230,7 @@ describe('a recorded game', () => {
       )
     const progress = async () => (await loadTopics(['1']))[0]?.progress
     await hold(['0', '1'])
-    const both = logOf([0, 1].map(id => [id, true]))
-    await practice.record(both)
-    await practice.record({ ...both, id: newUuid() })
+    for (let game = 0; game < 2; game++) await practice.record(logOf([0, 1].map(id => [id, true])))
     expect(await progress()).toMatchObject({ progress: 100, passed: 1 })
     await hold(['0', '1', '2', '3', '4', '5', '6', '7', '8'])
     expect(await progress()).toMatchObject({ progress: 22, passed: 0 })
@@ -255,9 +254,9 @@ describe('a recorded game', () => {
   })
 
   test('leaves the progress of a topic whose cards are on another device', async () => {
-    const five = logOf([0, 1, 2, 3, 4].map(id => [id, true]))
-    await practice.record(five)
-    await practice.record({ ...five, id: newUuid() })
+    for (let game = 0; game < 2; game++) {
+      await practice.record(logOf([0, 1, 2, 3, 4].map(id => [id, true])))
+    }
     await learner().owner.databases.content.store(CardData).remove('1 = 1')
     await practice.record(logOf([[0, true]]))
     await toggleMark(card(1, { parentId: '10', topicId: '1' }), 'ignored')

@@ -17,6 +17,8 @@ export interface QuestionState {
   isOnce?: boolean
   /** The response so far. In a test, the learner can leave a question half-answered and come back. */
   response?: unknown
+  /** When the learner last responded. */
+  time?: number
   /** Whether the response was judged. A question that is asked again is open again. */
   answered?: boolean
   /** The question was answered wrong and is asked again. */
@@ -105,24 +107,25 @@ export function respond(round: Round, response: unknown, time: number): Round {
   const verdict = kindOf(question).judge(question, response)
   return verdict
     ? answerQuestion(round, verdict, response, time)
-    : withState(round, round.index, { response })
+    : withState(round, round.index, { response, time })
 }
 
 /**
  * Counts the responses that the learner has begun, for when the game ends here. In a test, only what was
- * answered counts, and the other questions of a passage stay open.
+ * answered counts, and the other questions of a passage stay open. They count when they were given, however long the game
+ * stays open.
  */
-export function finishRound(round: Round, time: number): Round {
+export function finishRound(round: Round): Round {
   let finished = round
   for (const [index, { answered, response }] of round.states.entries()) {
     if (answered || response === undefined) continue
-    finished = finishQuestion({ ...finished, index }, time)
+    finished = finishQuestion({ ...finished, index })
   }
   return { ...finished, index: round.index }
 }
 
-function finishQuestion(round: Round, time: number): Round {
-  const { isOnce, question, response } = currentState(round)
+function finishQuestion(round: Round): Round {
+  const { isOnce, question, response, time = Date.now() } = currentState(round)
   const { finish, judge, leave } = kindOf(question)
   const left = leave?.(question, response)
   // The learner may have typed and deleted something, or chosen only one of two answers.

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { randomInt } from '../../../shared/basics/random'
 import { listening } from '../../../shared/editions/listening'
 import type { Question } from '../../../shared/questions/kinds/kinds'
@@ -48,6 +48,7 @@ function open() {
   )
 }
 
+afterEach(() => void vi.restoreAllMocks())
 beforeEach(() => {
   screen.abort()
   return openTopic(topic, [...words, ...texts])
@@ -171,6 +172,9 @@ test.each([
   { what: 'a test', isTest: true, cards: [...words, ...texts] },
 ])('whatever is tapped in $what, each answer is saved once', async ({ isTest, cards }) => {
   const random = seeded(7)
+  // Nobody answers the same question twice in a millisecond.
+  let now = Date.now()
+  vi.spyOn(Date, 'now').mockImplementation(() => ++now)
   const given: string[] = []
   const noteAnswer = (id: string, right: boolean) => given.push(`${id} ${right ? 1 : 0}`)
   let game = open()

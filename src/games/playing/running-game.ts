@@ -142,7 +142,7 @@ export class RunningGame {
 
   private async save(): Promise<Ended | undefined> {
     if (!this.round || this.options.mode === 'study') return undefined
-    const round = finishRound(this.round, Date.now())
+    const round = finishRound(this.round)
     if (!round.answers.length) return undefined
     const seconds = Math.trunc((performance.now() - this.startTime) / 1000)
     const recorded = await recordNow(this.logOf(round))
@@ -156,7 +156,7 @@ export class RunningGame {
 
   /** Stores the answers from this position on, with those to questions that aren't finished. */
   private keepAnswers(from: number) {
-    const round = finishRound(this.round!, Date.now())
+    const round = finishRound(this.round!)
     const { length } = round.answers
     const before = this.keptCount
     if (length === from && before <= from) return
