@@ -27,13 +27,20 @@ export async function measure() {
   const cardIds = cards.map(({ id }) => id!)
 
   const today = Day.start(Date.now())
-  const progress = makeCards(50_000).map((card, index) =>
-    CardProgress.copy(newCardProgress(index < 5000 ? cards[index]! : card, userId(), appId()), {
-      boxNum: 1 + (index % 5),
-      reviewDate: Day.add(today, index % 100),
-      history: [0, 1, 1],
-    }),
-  )
+  const progress = makeCards(50_000).map((card, index) => {
+    // They were answered in the course of a year.
+    const lastUpdate = Day.add(today, -(index % 365)) - 1
+    return CardProgress.copy(
+      newCardProgress(index < 5000 ? cards[index]! : card, userId(), appId()),
+      {
+        boxNum: 1 + (index % 5),
+        reviewDate: Day.add(today, index % 100),
+        history: [0, 1, 1],
+        answerTimes: [4, 3, 0].map(days => Day.add(lastUpdate, -days)),
+        lastUpdate,
+      },
+    )
+  })
   await databases.learner.store(CardProgress).save(progress)
   await bare({ write: [inserting(CardProgress, progress)] })
 
