@@ -246,7 +246,7 @@ export class Service {
   }
 
   /**
-   * Which of these requests the caller never sent, the mark of its last change, and the starts of the service that
+   * Which of these requests the caller never sent, the mark of its last change, the time, and the starts of the service that
    * have changed its rows.
    */
   recall(headers: RequestHeaders, requests: readonly string[], connection: RequestConnection) {
@@ -255,7 +255,7 @@ export class Service {
       const { store } = this.context
       const mark = await store.mark(caller.id)
       const missing = await this.receipts.missing(caller, requests)
-      return { missing, mark, starts: await store.startsOf(caller.id) }
+      return { missing, mark, now: Date.now(), starts: await store.startsOf(caller.id) }
     })
   }
 

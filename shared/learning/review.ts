@@ -32,9 +32,15 @@ const mostAnswers = 200
 
 const dayMs = 86_400_000
 
+/** How far ahead of the service's clock answers may be. Devices correct later ones before they send them. */
+export const mostAheadMs = dayMs
+
 /** The results of the answers by their times. Without a time, the place in the list serves as one. */
 const resultsOf = ({ answerTimes, history }: CardProgress) =>
   new Map(history.map((result, at) => [answerTimes[at] || at + 1, result]))
+
+const byTime = ([one]: readonly [number, unknown], [other]: readonly [number, unknown]) =>
+  one - other
 
 const latestOf = (results: ReadonlyMap<number, unknown>) => Math.max(0, ...results.keys())
 
@@ -46,8 +52,7 @@ export function joined(one: CardProgress, other: CardProgress, setting: UserSett
   const [mine, theirs] = [resultsOf(one), resultsOf(other)]
   // Of a card that was never answered, such as a looked-up word, only the next review is known.
   if (!mine.size && !theirs.size) return timeOf(one) > timeOf(other) ? one : other
-  const all = [...mine, ...theirs]
-  const results = new Map(all.sort(([a], [b]) => a - b))
+  const results = new Map([...mine, ...theirs].sort(byTime))
   const times = [...results.keys()]
   const answerTimes = [...times.slice(0, 1), ...times.slice(1).slice(1 - mostAnswers)]
   if (answerTimes.every(time => theirs.has(time))) return other
@@ -115,9 +120,27 @@ const boxAfter = (boxNum: number, result: number) => {
   return result === AnswerResult.wrong ? 1 : boxNum
 }
 
-/** The day of the last answer. A time after the last change comes from a clock that was ahead. */
-export function lastDayOf({ answerTimes, lastUpdate = 0 }: CardProgress) {
-  return Day.start(Math.min(answerTimes.at(-1) || lastUpdate, lastUpdate))
+/**
+ * The record without answers from the future: they were given while the clock was ahead, the last one not later than
+ * `now`. The clock may still be ahead.
+ */
+export function withRightTimes(card: CardProgress, now: number, setting: UserSetting) {
+  const results = [...resultsOf(card)]
+  const latest = now + mostAheadMs
+  const ahead = Math.max(Date.now(), ...results.map(([time]) => time)) - now
+  const right = results.map(
+    ([time, result]) => [time > latest ? time - ahead : time, result] as const,
+  )
+  const sorted = right.sort(byTime)
+  const history = sorted.map(([, result]) => result)
+  const lastUpdate = sorted.at(-1)?.[0] ?? now
+  const next = CardProgress.copy(card, {
+    answerTimes: sorted.map(([time]) => time),
+    history,
+    boxNum: boxOf(history),
+    lastUpdate,
+  })
+  return card.reviewDate > 0 ? scheduleReview(next, setting, Day.start(lastUpdate)) : next
 }
 
 /** Sets the next review, according to the learner's interval for the box. */

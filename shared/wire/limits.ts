@@ -11,5 +11,3 @@ export const mostNewerNotices = 100
 export const mostCards = 10_000
 /** How long the service remembers requests. Devices ask about them after a restore from a backup. */
 export const requestsKeptMs = 180 * 86_400_000
-/** How far ahead of the service's clock answers may be. Devices correct later ones before they send them. */
-export const mostAheadMs = 86_400_000

@@ -13,6 +13,8 @@ export interface Memory {
   readonly missing: readonly string[]
   /** The mark of the learner's last change. */
   readonly mark: number
+  /** The time there. */
+  readonly now: number
   /** Its starts, in their order, each with the learner's mark by then. */
   readonly starts: readonly (readonly [id: string, mark: number])[]
 }

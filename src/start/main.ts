@@ -63,7 +63,7 @@ async function start() {
     if (isTemporary() && !isLoggedIn() && !name) void offerLogin(text('notKeptHere'), 'ok')
     // Accounts are brought up to date as soon as they are restored.
     if (!isLoggedIn()) void learner().synchronise()
-    void checkReviews()
+    void checkReviews(forever)
     // Android's reminders may be set for the hour of another time zone.
     learner().remind()
     keepForOffline()

@@ -40,10 +40,8 @@ export async function openStorage(isNew: boolean): Promise<Storage> {
       else if (news === 'missing') tellMissing()
       // On a first visit, the databases may still lack what was done here.
       else if (news === 'changed') own.then(() => otherWindow.catchUp(), console.warn)
-      else if (news === 'renewed') {
-        fire('LearnerDataChangedEvent')
-        void checkReviews()
-      } else otherWindow.hear(news)
+      else if (news === 'renewed') fire('LearnerDataChangedEvent')
+      else otherWindow.hear(news)
     },
     isNew ? patiently(fetchEngine) : undefined,
   )
@@ -73,13 +71,11 @@ export async function openStorage(isNew: boolean): Promise<Storage> {
   return { complete: arrived, ...more }
 }
 
-/** Asks only questions that the content has. */
-export async function checkReviews() {
-  try {
-    await followContent()
-  } catch (error) {
-    console.warn(error)
-  }
+/** Announces only questions that the content has, also when it is renewed or answers come from other devices. */
+export function checkReviews(signal: AbortSignal) {
+  const check = () => followContent().catch(console.warn)
+  on('LearnerDataChangedEvent', check, signal)
+  return check()
 }
 
 /** Repeats a download until it succeeds. Tells the learner once that some content is still missing, and why. */

@@ -5,7 +5,7 @@ import { Day } from '../../../shared/basics/day'
 import { draftOf, languageTag } from '../../../shared/learning/own-cards'
 import { cardProgressId } from '../../../shared/learning/review'
 import { Card, CardProgress, Topic } from '../../../shared/records'
-import { TopicStatus, TopicType } from '../../../shared/records/codes'
+import { SourceCode, TopicStatus, TopicType } from '../../../shared/records/codes'
 import { refusals } from '../../../shared/wire/refusals'
 import { writeException } from '../../../shared/wire/wire'
 import { beginSession, currentUser } from '../../core/session'
@@ -83,6 +83,7 @@ async function practise(topic: Topic, card: Card) {
       lastUpdate: Date.now(),
       parentId: topic.id,
       realParentId: topic.id,
+      dataType: SourceCode.own,
     }),
   )
   await learner().boxes.toggle('bookmarked', cardId, topic.id!, 3)

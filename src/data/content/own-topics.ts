@@ -125,13 +125,12 @@ export async function changeOwnTopic(
 
 /** Deletes cards of the learner. Their progress stays, in case another device has corrected them later. */
 export async function deleteOwnCards(cards: readonly Card[]): Promise<void> {
-  const { ownCards, progress } = learner()
+  const { ownCards } = learner()
   const deletedAt = (lastUpdate = -1) => ({
     status: Status.deleted,
     lastUpdate: laterThan(lastUpdate),
   })
   await ownCards.save(...cards.map(card => Card.copy(card, deletedAt(card.lastUpdate))))
-  await progress.endReviews(cards.map(({ id }) => id!))
 }
 
 /** Deletes a topic of the learner and everything in it. */

@@ -2,17 +2,12 @@ import { groupBy } from '../../../shared/basics/group'
 import { newUuid } from '../../../shared/basics/uuid'
 import { withStatistics } from '../../../shared/learning/statistics'
 import { CardUserStatistic } from '../../../shared/records'
-import { SourceCode } from '../../../shared/records/codes'
 import { fromJson, toJson } from '../../../shared/records/json'
 import { type Exchange, largestPush, type Merging } from '../sync/exchange'
 import type { LocalTable } from '../sync/local-table'
 import type { Owner } from '../sync/owner'
 import { SyncedTable } from '../sync/synced-table'
 import type { WaitingChange } from '../sync/waiting-change'
-import { ownCardsAmong } from './own-tables'
-
-/** The own cards' key in the lists of answered cards. */
-const ownCode = String(SourceCode.own)
 
 /** How many questions the learner answered in each topic and skill. */
 export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
@@ -26,22 +21,10 @@ export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
     })
   }
 
-  /**
-   * `content` for the topics of the content, `skills` for listening, reading and the like. Deleted cards are left
-   * out, but the answers to them still count.
-   */
-  async about(what: 'content' | 'skills'): Promise<CardUserStatistic[]> {
+  /** `content` for the topics of the content, `skills` for listening, reading and the like. */
+  about(what: 'content' | 'skills'): Promise<CardUserStatistic[]> {
     const sign = what === 'content' ? '>' : '<'
-    const where = `appId = ? AND CAST(topicId AS INTEGER) ${sign} 0`
-    const rows = await this.load(where, [this.owner.appId])
-    const own = rows.flatMap(({ correctIds, incorrectIds }) => [correctIds, incorrectIds])
-    const ids = own.flatMap(byDatabase => byDatabase.get(ownCode) ?? [])
-    const left = await ownCardsAmong(this.here.database, ids)
-    for (const byDatabase of own) {
-      const known = byDatabase.get(ownCode)?.filter(id => left.has(id))
-      if (known) byDatabase.set(ownCode, known)
-    }
-    return rows
+    return this.load(`appId = ? AND CAST(topicId AS INTEGER) ${sign} 0`, [this.owner.appId])
   }
 
   /** Adds these counts to the totals. Call within a turn. */

@@ -4,9 +4,9 @@ import type { Learnt } from '../../../shared/learning/learnt'
 import {
   cardProgressId,
   joined,
-  lastDayOf,
-  scheduleReview,
+  mostAheadMs,
   withReviewDate,
+  withRightTimes,
 } from '../../../shared/learning/review'
 import type { AnsweredCard } from '../../../shared/learning/study-days'
 import { CardProgress, KeptText } from '../../../shared/records'
@@ -33,6 +33,14 @@ const times = "iif(json_valid(answerTimes), answerTimes, '[]')"
 
 /** Whether an own card exists. */
 const isThere = 'cardId IN (SELECT id FROM Card)'
+
+type CardIdsOf = readonly (readonly [database: number, cardIds: readonly Id[]])[]
+
+/** Answered cards by their last answer. */
+export interface LastAnswers {
+  readonly right: CardIdsOf
+  readonly wrong: CardIdsOf
+}
 
 /** A passage to review, with the number of its questions. */
 export interface DuePassage {
@@ -217,17 +225,6 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     return values.map(String)
   }
 
-  /** The cards from this database that were answered but have no next review, as an earlier version ended it. */
-  async ended(database: number): Promise<Id[]> {
-    const { appId, userId } = this.owner
-    const { values } = await this.here.database.read(
-      `SELECT cardId FROM CardProgress
-       WHERE userId = ? AND appId = ? AND reviewDate = '0' AND dataType = ? AND ${isAnswered}`,
-      [userId, appId, database],
-    )
-    return values.map(String)
-  }
-
   /** The questions that the present content lacks. They aren't due until they come back. */
   async suspended(): Promise<Id[]> {
     const [kept] = await this.here.database.store(KeptText).load('id = ?', [this.suspendedId])
@@ -295,47 +292,40 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
   }
 
   /**
-   * Corrects what a guest practised while the clock was far ahead: such reviews would be as far away. The
-   * service does the same for accounts. Returns whether anything was wrong.
+   * Corrects answers from a clock that was far ahead, which would always be the latest ones. `now` is the right time, as
+   * far as it is known. Returns whether anything was wrong.
    */
-  async correctTimes(): Promise<boolean> {
-    const { hasAccount, turns } = this.owner
-    const now = Date.now()
-    // Without an account, nothing tells whether the clock is right, but one that was reset is wrong.
-    if (hasAccount || now < earliestTime) return false
-    const latest = Day.add(now, 2)
-    const ahead = () => this.load('lastUpdate > ?', [String(latest)])
+  async correctTimes(now: number): Promise<boolean> {
+    const { appId, turns } = this.owner
+    // A clock that was reset tells nothing about the others.
+    if (now < earliestTime) return false
+    const ahead = () =>
+      this.load('appId = ? AND lastUpdate > ?', [appId, String(now + mostAheadMs)])
     if (!(await ahead()).length) return false
     await turns.take(async () => {
-      const corrected = (await ahead()).map(progress => {
-        const soon = scheduleReview(progress, settings(), Day.start(now))
-        const isLate = progress.reviewDate > soon.reviewDate
-        // Answers are told apart by their times.
-        const times = progress.answerTimes.map((time, at) => (time > latest ? now + at : time))
-        return CardProgress.copy(isLate ? soon : progress, { lastUpdate: now, answerTimes: times })
-      })
-      await this.here.store.save(corrected)
+      const right = (await ahead()).map(record => withRightTimes(record, now, settings()))
+      await this.here.database.write(this.here.saving(right))
     })
     return true
   }
 
-  /** Ends the reviews of deleted cards also for earlier versions of the app, which don't look for the cards. */
-  endReviews(cardIds: readonly Id[]): Promise<void> {
-    return this.adjust(`reviewDate >= '1' AND ${among('cardId')}`, [cardIds], () => ({
-      reviewDate: 0,
-    }))
-  }
-
-  /**
-   * Lets own cards be due again that came back after their deletion, as another device had changed them later, and
-   * these questions of the content.
-   */
-  resumeReviews(cardIds: readonly Id[] = []): Promise<void> {
-    return this.adjust(
-      `reviewDate = '0' AND (dataType = ${SourceCode.own} AND ${isThere} OR ${among('cardId')})`,
-      [cardIds],
-      record => scheduleReview(record, settings(), lastDayOf(record)),
+  /** The ids of all answered cards by their databases: those whose last answer was right, and the others. */
+  async lastAnswers(): Promise<LastAnswers> {
+    const { appId, userId } = this.owner
+    const rows = await this.here.database.query(
+      `SELECT dataType, lastResult, group_concat(cardId) AS cardIds FROM CardProgress
+       WHERE userId = ? AND appId = ? AND cardType IS NOT ${CardType.part} AND ${isAnswered}
+         AND (dataType IS NOT ${SourceCode.own} OR ${isThere})
+       GROUP BY dataType, lastResult`,
+      [userId, appId],
     )
+    const listOf = (isWanted: boolean) =>
+      rows.flatMap(({ cardIds, dataType, lastResult }) =>
+        (lastResult === AnswerResult.right) === isWanted
+          ? [[Number(dataType), String(cardIds).split(',')] as const]
+          : [],
+      )
+    return { right: listOf(true), wrong: listOf(false) }
   }
 
   /** The cards that were answered since a time. They come in one text, since thousands of rows would take longer. */

@@ -54,7 +54,11 @@ export class LearnerData {
   readonly ownCards = new OwnCardTable(this.owner)
   readonly ownTopics = new OwnTopicTable(this.owner, this.ownCards)
   readonly uploads = new Uploads(this.owner)
-  readonly recovery = new Recovery(this.owner, () => [...this.tables, this.uploads])
+  readonly recovery = new Recovery(
+    this.owner,
+    () => [...this.tables, this.uploads],
+    now => this.progress.correctTimes(now),
+  )
   /** Whether this device has what the learner did elsewhere. At a start, the tables tell. */
   private isWhole?: boolean
   /** Whether today's reviews are here, although the rest of the progress is still arriving. */
@@ -169,7 +173,8 @@ export class LearnerData {
 
   private async exchange() {
     const { hasAccount, signal } = this.owner
-    if (!hasAccount && (await this.progress.correctTimes())) {
+    // Without an account, nothing tells whether the clock is right, but one that was reset is wrong.
+    if (!hasAccount && (await this.progress.correctTimes(Date.now()))) {
       this.remind()
       fire('LearnerDataChangedEvent')
     }
@@ -187,7 +192,6 @@ export class LearnerData {
     if (signal.aborted) return
     const failures = ends.flatMap(end => (end.status === 'rejected' ? [end.reason] : []))
     for (const failure of failures) console.warn(`Synchronised later: ${failure}`)
-    await this.progress.resumeReviews().catch(console.warn)
     const hasArrived = [this.progress, this.topics].every(
       table => ends[this.tables.indexOf(table)]?.status === 'fulfilled',
     )

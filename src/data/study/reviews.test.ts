@@ -81,12 +81,6 @@ test('questions that come back to the content are due again, and count as practi
     .save([Card.create({ id: '8' })])
   await followContent()
   expect(await dueCount()).toBe(2)
-
-  // An earlier version of the app has ended the reviews of a question for good.
-  const ended = (await progress.ofCards(['8'])).get('8')!
-  await progress.save({ ...ended, reviewDate: 0, lastUpdate: Day.add(today, -9) })
-  await followContent()
-  expect(await dueCount()).toBe(2)
 })
 
 test('so many cards were deleted that the service is asked several times', async () => {

@@ -97,20 +97,13 @@ async function findCards(
 /**
  * Suspends the reviews of questions that the content no longer has, so that no day announces them, and resumes those of
  * questions that have come back. Questions that were only missing on this device are fetched. Call when the content is
- * complete.
+ * complete, and when answers have arrived from other devices, whose content may differ.
  */
 export async function followContent() {
   const database = SourceCode.content
   const { progress } = learner()
-  const [planned, ended, suspended] = await Promise.all([
-    progress.planned(database),
-    progress.ended(database),
-    progress.suspended(),
-  ])
-  const missing = await missingPacked([...planned, ...ended, ...suspended])
-  const resumed = ended.filter(id => !missing.has(id))
-  if (resumed.length) await progress.resumeReviews(resumed)
-
+  const [planned, suspended] = await Promise.all([progress.planned(database), progress.suspended()])
+  const missing = await missingPacked([...planned, ...suspended])
   const gone = suspended.filter(id => missing.has(id))
   const unknown = planned.filter(id => missing.has(id) && !suspended.includes(id))
   for (const part of network.isOnline ? inParts(unknown, mostIds) : []) {
@@ -123,8 +116,9 @@ export async function followContent() {
     )
   }
   const isOther = gone.length !== suspended.length || gone.some(id => !suspended.includes(id))
-  if (isOther) await progress.suspend(gone)
-  if (isOther || resumed.length) fire('LearnerDataChangedEvent')
+  if (!isOther) return
+  await progress.suspend(gone)
+  fire('LearnerDataChangedEvent')
 }
 
 /** Suspends the reviews of cards that were deleted. */

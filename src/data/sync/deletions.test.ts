@@ -61,19 +61,19 @@ async function addCards(device: Device, topic: Topic, ...names: string[]) {
 
 /** The own cards that a device asks, counts or lists anywhere, by their texts. */
 async function look({ learner, loadGameCards }: Device) {
-  const { boxes, ownCards, ownTopics, progress, statistics } = learner()
+  const { boxes, ownCards, ownTopics, progress } = learner()
   const [cards, topics] = [await ownCards.load(), await ownTopics.load()]
   const nameOf = new Map(cards.map(({ id, frontText }) => [id, frontText]))
   const namesOf = (ids: readonly string[]) => ids.map(id => nameOf.get(id) ?? 'deleted').sort()
   const marks = await boxes.allMarks()
-  const counted = await statistics.about('content')
+  const { right } = await progress.lastAnswers()
   const lists = topics.map(({ id }) => ({
     parentId: id!,
     database: SourceCode.own,
     cardIds: cards.filter(({ parentId }) => parentId === id).map(card => card.id!),
   }))
   const sorted = await boxes.sort(lists)
-  const answered = counted.flatMap(({ correctIds }) => correctIds.get(`${SourceCode.own}`) ?? [])
+  const answered = right.flatMap(([database, ids]) => (database === SourceCode.own ? ids : []))
   const asked = await loadGameCards(
     { mode: 'practice', source: 'STATISTICS', cardIds: new Map([[SourceCode.own, answered]]) },
     10,

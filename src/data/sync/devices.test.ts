@@ -140,6 +140,39 @@ test('what a guest did goes to an unused account only when the learner agrees', 
   expect((await phone.look()).answered).toEqual([])
 })
 
+test('late answers take their place in time, also those from a clock that was a year ahead', async () => {
+  const yearMs = 365 * 86_400_000
+  const [phone, tablet] = [await openApp(), await openApp()]
+  // The first answers may have a wrong time as well.
+  await phone.play({ 5: 0 }, Date.now() + yearMs)
+  phone.goOnline(true)
+  tablet.goOnline(true)
+  await phone.signUp({ ...form, account: 'timeless' })
+  await phone.learner().synchronise()
+  await tablet.signIn('timeless', form.password)
+
+  phone.goOnline(false)
+  await phone.play({ 0: 0, 1: 1 }, Date.now() - 3000)
+  await tablet.play({ 0: 1, 1: 0 }, Date.now() - 2000)
+  await tablet.play({ 0: 1 }, Date.now() - 1000)
+  await phone.play({ 6: 0 }, Date.now() + yearMs)
+  phone.goOnline(true)
+  const devices = [phone, tablet]
+  for (let round = 0; round < 2; round++) {
+    for (const { learner } of devices) await learner().synchronise()
+  }
+  for (const device of devices) {
+    const { progress } = device.learner()
+    expect((await device.look()).boxes.slice(1, 4)).toEqual([[1, 5, 6], [], [0]])
+    const { right, wrong } = await progress.lastAnswers()
+    expect(right).toEqual([[2, [cardIds[0]]]])
+    expect(wrong[0]![1].toSorted()).toEqual([1, 5, 6].map(card => cardIds[card]))
+    expect(await progress.due(Date.now() + 2 * 86_400_000)).toHaveLength(3)
+  }
+  await tablet.play({ 5: 1, 6: 1 })
+  expect((await tablet.look()).boxes.slice(1, 4)).toEqual([[1], [5, 6], [0]])
+})
+
 test('a game that the app ended in waits for its learner', async () => {
   const phone = await openApp()
   phone.goOnline(true)

@@ -5,6 +5,7 @@ import type { Reply } from '../../remote'
 import { askMemory, type Memory } from '../../remote/memory'
 import { among, type Database } from '../../storage/store'
 import type { Owner } from './owner'
+import { findWaiting } from './waiting'
 
 /**
  * The requests that the service doesn't know. Unanswered ones may have been on their way when it was asked, so
@@ -43,6 +44,8 @@ export class Recovery {
   constructor(
     private readonly owner: Owner,
     private readonly parts: () => readonly Recoverable[],
+    /** Called with the service's time, before anything is sent. */
+    private readonly hearTime: (now: number) => Promise<unknown>,
   ) {}
 
   /** Compares the service's memory with this device's. Callers at the same time share one request. */
@@ -67,10 +70,13 @@ export class Recovery {
   private async compare() {
     const { signal } = this.owner
     const [latest, marks] = await Promise.all([this.latest(), this.knownMarks()])
-    if (!latest.flat().length && !marks.length) return
+    // Even the first answers that are sent may have wrong times.
+    const isFirst = !latest.flat().length && !marks.length
+    if (isFirst && !(await findWaiting(this.owner)).length) return
     const memory = await askMemory(latest.flat().slice(0, mostAtOnce))
     if (signal.aborted) return
-    const { mark, starts } = memory
+    const { mark, now, starts } = memory
+    await this.hearTime(now)
     this.checked = { result: undefined, mark, start: starts.at(-1)?.[0] }
     const since = Math.min(...marks.map(each => lostSince(each, memory)))
     if (!memory.missing.length && since === Infinity) return this.forget(latest)

@@ -36,13 +36,14 @@ export class StatisticsActivity extends Activity<'statistics'> {
   }
 
   protected override async loadData() {
-    const { boxes, statistics } = learner()
-    const [content, marks, skills] = await Promise.all([
+    const { boxes, progress, statistics } = learner()
+    const [content, last, marks, skills] = await Promise.all([
       statistics.about('content'),
+      progress.lastAnswers(),
       boxes.allMarks(),
       isListeningEdition(appId()) ? statistics.about('skills') : undefined,
     ])
-    const all = summarise(content, marks)
+    const all = summarise(content, last, marks)
     const missing = await missingPacked(contentIdsIn(all))
     fill(this.view, { summary: withoutMissing(all, missing), skills })
     if (this.hasRefreshed) return
@@ -56,8 +57,9 @@ export class StatisticsActivity extends Activity<'statistics'> {
   private async refresh(missing: readonly Id[]) {
     this.hasRefreshed = true
     if (!network.isOnline) return
-    const { boxes, statistics } = learner()
+    const { boxes, progress, statistics } = learner()
     const ends = await Promise.allSettled([
+      progress.synchronise(),
       statistics.synchronise(),
       boxes.synchronise(),
       loadCards(SourceCode.content, missing.slice(0, mostIds)).then(({ length }) => length > 0),

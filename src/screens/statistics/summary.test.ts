@@ -2,48 +2,40 @@ import { expect, it } from 'vitest'
 import { CardUserStatistic, MyCardData } from '../../../shared/records'
 import { contentIdsIn, percentOf, pickCards, summarise, withoutMissing } from './summary'
 
-it('sums up all topics, and lists each question once', () => {
+it('sums up all topics, and lists each question by its last answer', () => {
   const summary = summarise(
     [
-      CardUserStatistic.create({
-        answerNum: 5,
-        correctNum: 3,
-        incorrectNum: 2,
-        correctIds: new Map([['2', ['1', '2', '5']]]),
-        incorrectIds: new Map([['1', ['1']]]),
-      }),
-      CardUserStatistic.create({
-        answerNum: 3,
-        correctNum: 1,
-        incorrectNum: 2,
-        correctIds: new Map([['2', ['2']]]),
-        incorrectIds: new Map([['2', ['1', '3']]]),
-      }),
+      CardUserStatistic.create({ answerNum: 5, correctNum: 3, incorrectNum: 2 }),
+      CardUserStatistic.create({ answerNum: 3, correctNum: 1, incorrectNum: 2 }),
     ],
+    {
+      right: [[2, ['1', '2', '5']]],
+      wrong: [
+        [1, ['1']],
+        [2, ['3']],
+      ],
+    },
     [
       MyCardData.create({ database: 2, cardBookmarks: ['3', '4'], cardIgnores: ['5'] }),
+      MyCardData.create({ database: 2, cardBookmarks: ['3'] }),
       MyCardData.create({ database: 0, cardBookmarks: ['6'] }),
     ],
   )
+  const right = [
+    [2, '1'],
+    [2, '2'],
+  ]
+  const wrong = [
+    [1, '1'],
+    [2, '3'],
+  ]
   expect(summary).toEqual({
     answers: 8,
     corrects: 4,
     incorrects: 4,
-    right: [
-      [2, '1'],
-      [2, '2'],
-    ],
-    wrong: [
-      [1, '1'],
-      [2, '1'],
-      [2, '3'],
-    ],
-    all: [
-      [2, '1'],
-      [2, '2'],
-      [1, '1'],
-      [2, '3'],
-    ],
+    right,
+    wrong,
+    all: [...right, ...wrong],
     bookmarks: [
       [2, '3'],
       [2, '4'],
@@ -53,16 +45,16 @@ it('sums up all topics, and lists each question once', () => {
 })
 
 it('lists no cards that newer content has removed, but counts the answers to them', () => {
-  const statistic = CardUserStatistic.create({
-    answerNum: 3,
-    correctNum: 3,
-    correctIds: new Map([
-      ['2', ['1', 'gone']],
-      ['3', ['gone']],
-    ]),
-  })
+  const statistic = CardUserStatistic.create({ answerNum: 3, correctNum: 3 })
+  const last = {
+    right: [
+      [2, ['1', 'gone']],
+      [3, ['gone']],
+    ] as const,
+    wrong: [],
+  }
   const marks = MyCardData.create({ database: 2, cardBookmarks: ['1', 'gone'] })
-  const all = summarise([statistic], [marks])
+  const all = summarise([statistic], last, [marks])
   expect(contentIdsIn(all)).toEqual(['1', 'gone'])
   const { answers, bookmarks, right } = withoutMissing(all, new Set(['gone']))
   expect({ answers, bookmarks, right }).toEqual({

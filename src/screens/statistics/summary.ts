@@ -3,6 +3,7 @@ import type { CardUserStatistic, MyCardData } from '../../../shared/records'
 import { SourceCode } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import type { CardIds } from '../../core/places'
+import type { LastAnswers } from '../../data/learner/card-progress'
 
 /** A question, identified by the code of its database and its id. */
 export type CardRef = readonly [database: number, id: Id]
@@ -22,25 +23,21 @@ export interface Summary {
 /** Summarises the learner's answers and marks. Ignored questions appear only in `ignored`. */
 export function summarise(
   statistics: readonly CardUserStatistic[],
+  last: LastAnswers,
   marks: readonly MyCardData[],
 ): Summary {
   const sum = (field: 'answerNum' | 'correctNum' | 'incorrectNum') =>
     statistics.reduce((total, statistic) => total + statistic[field], 0)
   const marked = (field: 'cardBookmarks' | 'cardIgnores') =>
     unique(marks.flatMap(mark => (mark.database > 0 ? [[mark.database, mark[field]]] : [])))
-  const answered = (field: 'correctIds' | 'incorrectIds') =>
-    without(
-      ignored,
-      unique(statistics.flatMap(one => [...one[field]].map(([code, ids]) => [Number(code), ids]))),
-    )
   const ignored = marked('cardIgnores')
-  const right = answered('correctIds')
-  const wrong = answered('incorrectIds')
+  const right = without(ignored, unique(last.right))
+  const wrong = without(ignored, unique(last.wrong))
   return {
     answers: sum('answerNum'),
     corrects: sum('correctNum'),
     incorrects: sum('incorrectNum'),
-    all: [...right, ...without(right, wrong)],
+    all: [...right, ...wrong],
     right,
     wrong,
     bookmarks: marked('cardBookmarks'),
@@ -66,7 +63,7 @@ const isOfContent = ([database]: CardRef) => database === SourceCode.content
 
 const keyOf = (card: CardRef) => card.join()
 
-/** Leaves out duplicates, since a question can belong to several topics. */
+/** Leaves out duplicates, since a question can have marks in several topics. */
 const unique = (groups: readonly (readonly [number, readonly Id[]])[]): CardRef[] => [
   ...new Map(
     groups
