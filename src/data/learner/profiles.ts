@@ -2,18 +2,15 @@ import { withExperience } from '../../../shared/people/users'
 import { Profile } from '../../../shared/records'
 import { currentUser, displayName } from '../../core/session'
 import type { Owner } from '../sync/owner'
-import { Sums } from '../sync/sums'
 import { SyncedTable } from '../sync/synced-table'
-
-/** Points from all devices are added up. */
-const experience = new Sums<Profile>(profile => profile.experience, withExperience)
+import { gaining, sumOfGains } from './experience'
 
 /** The learner's level and experience. */
 export class ProfileTable extends SyncedTable<Profile> {
   constructor(owner: Owner) {
     super(owner, {
       type: Profile,
-      merging: experience,
+      merging: sumOfGains,
       fetch: ({ ask, userId, appId }, since) => ask('getUserProfiles', { userId, appId, since }),
       push: ({ ask, userId }, records, asking) =>
         ask('updateProfiles', { userId, records }, asking),
@@ -45,7 +42,7 @@ export class ProfileTable extends SyncedTable<Profile> {
     const before = (await this.current()) ?? this.blank()
     const { privacy } = currentUser()
     const after = withExperience(Profile.copy(before, { privacy }), points)
-    return experience.adding(this.here, after, points)
+    return gaining(this.here, after, points)
   }
 
   /** A new profile for a learner who has none. */
