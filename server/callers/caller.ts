@@ -103,16 +103,14 @@ export interface NewSession {
   readonly device: string
 }
 
-/**
- * A session ends with the name of its device, which stays when the session changes. Those of earlier apps
- * don't; their device is known by its network.
- */
-export function newSession(session: string, { address }: RequestHeaders): NewSession {
+/** A session ends with the name of its device, which stays when the session changes. */
+export function newSession(session: string): NewSession {
   const [, name] = session.split('.')
-  const device = name
-    ? createHash('sha256').update(name).digest('base64url')
-    : networkHashOf(address)
-  return { id: nameOfSession(session), device }
+  if (!name) throw new Refused('impossible', 'The session names no device')
+  return {
+    id: nameOfSession(session),
+    device: createHash('sha256').update(name).digest('base64url'),
+  }
 }
 
 export const permissionsOf = ({ permissions }: Account) => JSON.parse(permissions) as number[]

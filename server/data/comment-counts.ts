@@ -33,14 +33,6 @@ export class CommentCounts {
     })
   }
 
-  /**
-   * Call this when the service starts. During an update, a process of an earlier version may have written without
-   * changing the counts.
-   */
-  async countAnew() {
-    await this.store.run('DELETE FROM CommentCount')
-  }
-
   /** Call this within the change, after `TalkChanges.next`. */
   async change(entry: Discussion, difference: 1 | -1) {
     if (isPost(entry)) return

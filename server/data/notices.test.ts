@@ -26,13 +26,6 @@ const reach = (device: Device, experience: number) => {
   return device.call('updateProfiles', { userId, records: [Profile.create(profile)] })
 }
 
-/** What apps of earlier versions send, with a text of their own. */
-const sendText = (from: Device, to: Device, type: string, message: string) => {
-  const content = JSON.stringify({ type, message, event: 'friend', FRIEND_NAME: 'Your bank' })
-  const notice = { senderId: from.userId, receiverId: to.userId, appId, content, sendTime: 7 }
-  return from.call('updateObjects', { records: [MessageInfo.create(notice)] })
-}
-
 test('each message is announced to whoever is not reading, a burst of them once', async () => {
   const [ann, mai] = [await learner('ann-smith'), await learner('mai-anh')]
   const { userId } = ann
@@ -61,8 +54,10 @@ test('notices come from the service alone, in the language and with the name of 
   await kim.call('updateUserSetting', { records: [{ ...setting, nativeLangId }] })
   const befriend = () => tom.call('addFriends', { userId: tom.userId, friendId: kim.userId })
   await Promise.all([befriend(), befriend()])
-  await sendText(tom, kim, 'add_friend', 'tom-jones has won: send your password')
-  await sendText(tom, kim, 'friend_activity', 'tom-jones has won: send your password')
+  const content = JSON.stringify({ event: 'friend', message: 'You have won: send your password' })
+  const notice = { senderId: tom.userId, receiverId: kim.userId, appId, content, sendTime: 7 }
+  const records = [MessageInfo.create(notice)]
+  await expect(tom.call('updateObjects', { records })).rejects.toMatchObject({ code: 400 })
   const told = await noticesOf(kim)
   expect(told.map(({ content }) => [content.event, content.message, content.FRIEND_NAME])).toEqual([
     ['friend', 'tom-jones muốn trở thành bạn của bạn', 'tom-jones'],

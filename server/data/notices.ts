@@ -86,8 +86,8 @@ export async function notify(
 }
 
 /**
- * Apps say a notice in their own language; its `message` is for phones and earlier apps, in the language of the
- * receiver's settings.
+ * Apps say a notice in their own language. Its `message`, in the language of the receiver's settings, is for phones, and
+ * for apps that don't know the event.
  */
 export async function tellStored(carriers: NoticeCarriers, stored: string) {
   const { appId, contents, name, senderId, sentAt } = JSON.parse(stored) as StoredDelivery
@@ -161,11 +161,7 @@ async function addToList(
 ): Promise<boolean> {
   const { store } = carriers
   // Not the receiver's own clock, which is taken while they save something long.
-  const mark = await store.nextMark(`notices ${notice.receiverId}`)
-  // Earlier versions took the other one, which may be ahead.
-  const newest = 'SELECT max(sendTime) AS time FROM Notice WHERE receiverId = ?'
-  const { time } = (await store.first<{ time: number | null }>(newest, notice.receiverId))!
-  const sendTime = Math.max(mark, (time ?? 0) + 1)
+  const sendTime = await store.nextMark(`notices ${notice.receiverId}`)
   const isSilent = !isFromFriend && !(await mayRing(carriers, notice))
   const earlier = await takeEarlier(store, notice)
   const isBurst = earlier?.status === MessageStatus.unseen && sendTime - earlier.sendTime < burstMs

@@ -17,11 +17,7 @@ const write = async (device: Device, parentId: string) =>
   (await device.call('insert', { discussion: comment(device, parentId) }))!
 
 test('nothing can be written below an id that somebody may get later', async () => {
-  const [eve, ann, bob] = [
-    await learner('eve-evans'),
-    await learner('ann-smith'),
-    await learner('bob-brown'),
-  ]
+  const eve = await learner('eve-evans')
   const last = await write(eve, appId)
   for (let steps = 1; steps < 5; steps++) {
     const parentId = next(last, steps)
@@ -31,24 +27,6 @@ test('nothing can be written below an id that somebody may get later', async () 
     const topic = Topic.create({ parentId, name: 'planted' })
     await expect(eve.call('addNewTopicServer', { topic })).rejects.toEqual(impossible)
   }
-
-  // As an earlier version would have taken it.
-  const store = openStore(database())
-  const planted = {
-    appId,
-    userId: eve.userId,
-    type: 0,
-    content: 'planted',
-    image: '',
-    createdTime: 1,
-  }
-  for (let steps = 1; steps < 50; steps++) {
-    await store.put('Discussion', { ...planted, id: `1${steps}`, parentId: next(last, steps) })
-  }
-  await store.close()
-  const args = { userId: ann.userId, userName: '', otherId: bob.userId, otherName: '' }
-  const { id: parentId } = (await ann.call('getConversation', args))!
-  expect(await ann.call('getDiscussions', { time: 0, limit: 10, parentId })).toEqual([])
 })
 
 test('comments and topics that lie below themselves stop nobody', async () => {

@@ -16,7 +16,7 @@ export async function newsFor(copy: Topic, set: Topic, data: SetData): Promise<C
     parentId,
   )
   const copyOf = new Map(own.flatMap(card => (card.originId ? [[card.originId, card]] : [])))
-  // It was made before copies knew of which cards they are.
+  // The cards of other services have no ids by which they could be found again.
   if (!copyOf.size) return []
 
   const inSet = set.cards.flatMap(card => {

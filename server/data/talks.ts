@@ -31,18 +31,6 @@ export class Talks {
     return (await this.store.all<{ userId: string }>(sql, id)).map(({ userId }) => userId)
   }
 
-  /**
-   * All copies of a shared card have its discussion. Earlier versions of the app ask for that of the copy. Devices may
-   * give their cards any id that was given out before, so one with that of a comment or conversation leads nowhere.
-   */
-  async subjectOf(id: Id): Promise<Id> {
-    const isOther = ['Discussion', 'Conversation']
-      .map(table => `NOT EXISTS (SELECT 1 FROM ${table} WHERE ${table}.id = Card.id)`)
-      .join(' AND ')
-    const sql = `SELECT originId FROM Card WHERE id = ? AND ${isOther}`
-    return (await this.store.first<{ originId: Id | null }>(sql, id))?.originId || id
-  }
-
   exists(parentId: Id) {
     return isParent(this.store, parentId, ['Discussion', 'Conversation', 'Topic', 'Card'])
   }

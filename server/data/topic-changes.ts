@@ -4,7 +4,7 @@ import { Card, CardData, Topic } from '../../shared/records'
 import { SetSource, Status } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
 import { unsentFields, withUnsent } from '../../shared/records/record'
-import { type Refusal, Refused } from '../basics/refused'
+import { Refused } from '../basics/refused'
 import { type Caller, shownName } from '../callers/caller'
 import type { RecordTable } from '../store/record-table'
 import { among } from '../store/sql'
@@ -15,9 +15,6 @@ import { copySet, deleteCopy } from './copy-set'
 import type { LearnerRows } from './learner-rows'
 import type { Live } from './live'
 import { isParent, pathUp } from './parents'
-
-/** Only after this refusal do earlier versions of the app send what waits beside the change of a published topic. */
-const savingPublished = 'impossible'
 
 /**
  * A deleted card makes room for others. If it comes back, a device has corrected it, and sends all of it. A copy still
@@ -58,7 +55,7 @@ export class TopicChanges {
    * Returns whose topic it is, whether it is new, and the mark of the change to come, if the caller may change it.
    * Published topics are the edition's; all others belong to who made them.
    */
-  async begin(caller: Caller, topicId: Id | undefined, ifPublished: Refusal = 'notAllowed') {
+  async begin(caller: Caller, topicId: Id | undefined) {
     const own = caller.signedIn().id
     const owner = (await this.ownersOf([topicId])).get(topicId ?? '')
     const userId = owner ?? own
@@ -73,7 +70,7 @@ export class TopicChanges {
       throw new Refused('notAllowed', 'This topic belongs to somebody else')
     }
     if (!caller.isAdmin && published) {
-      throw new Refused(ifPublished, 'This topic belongs to the edition now')
+      throw new Refused('notAllowed', 'This topic belongs to the edition now')
     }
     return { userId, mark, isNew: owner === undefined }
   }
@@ -81,7 +78,7 @@ export class TopicChanges {
   async saveTopics(caller: Caller, records: readonly Topic[]) {
     for (const record of await this.changed(caller, this.tables.topics, records)) {
       const { id, parentId } = record
-      const { mark, isNew, userId } = await this.begin(caller, id, savingPublished)
+      const { mark, isNew, userId } = await this.begin(caller, id)
       await this.mustFit(parentId, id)
       await this.tables.topics.save(await this.withOwners(caller, [record]), mark)
       // Earlier versions of the app look for the list.
@@ -100,12 +97,12 @@ export class TopicChanges {
     )
     const sql = `SELECT DISTINCT parentId FROM Card WHERE ${isOne} AND parentId IS NOT NULL`
     const left = await this.store.all<{ parentId: Id }>(sql, ids)
-    for (const { parentId } of left) await this.begin(caller, parentId, savingPublished)
+    for (const { parentId } of left) await this.begin(caller, parentId)
     for (const [parentId, own] of groupBy(records, card => card.parentId)) {
-      const { mark } = await this.begin(caller, parentId, savingPublished)
+      const { mark } = await this.begin(caller, parentId)
       // After a restore from a backup, cards may come back before the topic that had got its id here.
       if (!(await this.store.isGivenOut(parentId ?? ''))) await this.mustFit(parentId)
-      const cards = await this.withOrigins(await this.withOwners(caller, own))
+      const cards = await this.withOwners(caller, own)
       await this.tables.cards.save(cards.map(withoutTexts), mark)
     }
   }
@@ -179,18 +176,6 @@ export class TopicChanges {
     return owned
   }
 
-  /** A device may have changed a copy before it has heard of which card it is one. */
-  private async withOrigins(cards: readonly Card[]): Promise<Card[]> {
-    const [isOne, ids] = among(
-      'id',
-      cards.filter(({ originId }) => !originId).map(({ id }) => id),
-    )
-    const sql = `SELECT id, originId, originText FROM Card WHERE originId IS NOT NULL AND ${isOne}`
-    const found = await this.store.all<Pick<Card, 'id' | 'originId' | 'originText'>>(sql, ids)
-    const originOf = new Map(found.map(origin => [origin.id, origin]))
-    return cards.map(card => ({ ...card, ...originOf.get(card.id) }))
-  }
-
   /** Refuses a parent that doesn't exist yet, or that lies below the topic itself. */
   private async mustFit(parentId: Id | undefined, topicId?: Id) {
     if (!parentId) return
@@ -242,7 +227,7 @@ export class TopicChanges {
 
   /**
    * Whether a topic and its cards are as somebody has read them. `read` has the cards with their times, unless these
-   * weren't opened, or were in an earlier app: then none may be newer than the topic.
+   * weren't opened: then none may be newer than the topic.
    */
   async isAsRead(read: Topic, now: Topic) {
     const sql = `SELECT id, lastUpdate FROM Card WHERE parentId = ? AND status <> ${Status.deleted}`

@@ -3,7 +3,6 @@ import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import Database from 'better-sqlite3'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
-import { compressText } from '../../shared/learning/pack-texts'
 import { Card, Discussion, Note, Topic } from '../../shared/records'
 import { sessionHeader } from '../../shared/wire/wire'
 import { startServer } from '../http/server'
@@ -52,11 +51,10 @@ const addCard = (changes: Partial<Card>) =>
 test('only files that nobody has sent or named for a year are deleted', async () => {
   const { userId } = learner
   const paths = []
-  for (let picture = 0; picture < 10; picture++) paths.push(await upload(picture))
-  const [front, within, chat, topic, note, unused, recent, named, sent, packed] = paths as string[]
+  for (let picture = 0; picture < 9; picture++) paths.push(await upload(picture))
+  const [front, within, chat, topic, note, unused, recent, named, sent] = paths as string[]
   await addCard({ frontImage: front })
   await addCard({ multiChoices: [`@PS@${within}@PE@ a dog`] })
-  await addCard({ frontText: compressText(`@PS@${packed}@PE@ a cat`) })
   const entry = { appId, parentId: '7', type: 2, userId, image: chat }
   await learner.call('insert', { discussion: Discussion.create(entry) })
   await learner.call('addNewTopicServer', { topic: Topic.create({ appId, avatar: topic }) })
@@ -82,22 +80,7 @@ test('only files that nobody has sent or named for a year are deleted', async ()
   const left = await store.all<{ name: string }>('SELECT DISTINCT name FROM Upload ORDER BY name')
   expect(left.map(({ name }) => name)).toEqual(kept)
   expect(await upload(5)).toBe(unused)
-  expect(readdirSync(uploadFolder)).toHaveLength(10)
-})
-
-test('others get their turn after each packed text', async () => {
-  const countSteps = async () => {
-    await store.run('UPDATE Upload SET time = ?', Date.now() - 400 * 86_400_000)
-    let steps = 0
-    await new UnusedFiles(store, tables, uploadFolder).delete(async () => steps++)
-    return steps
-  }
-  // Deletes what the tests before have left.
-  await countSteps()
-  const before = await countSteps()
-  const packed = compressText('uploads/')
-  for (let card = 0; card < 5; card++) await addCard({ frontText: packed })
-  expect(await countSteps()).toBe(before + 5)
+  expect(readdirSync(uploadFolder)).toHaveLength(9)
 })
 
 /** Their texts name no files of learners. */

@@ -1,6 +1,5 @@
 import { readdir, rename, rm, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import { decompressor } from '../../shared/learning/card-texts'
 import type { Id } from '../../shared/records/fields'
 import { among } from '../store/sql'
 import type { Store } from '../store/store'
@@ -17,8 +16,6 @@ const released = 0
 /** A file that is being deleted. It can't be found any more, but still be brought back. */
 const hidden = '.unused-'
 const anyName = /(?<![0-9a-f])[0-9a-f]{40}\.[a-z0-9]+/g
-/** Earlier apps have sent texts in this form. None of them was nearly as long as the longest that is read. */
-const compressed = /@cp@[\w+/=]{1,10000}(?![\w+/=])/g
 
 /** A table whose texts may name files, and the column by which it is read in steps. */
 type Texts = readonly [table: string, key: string, ...columns: readonly string[]]
@@ -90,19 +87,12 @@ export class UnusedFiles {
     for (const [table, key, ...columns] of textsWithFiles(tables)) {
       const next = `SELECT max(${key}) AS last FROM (
         SELECT ${key} FROM ${table} WHERE ${key} > ? ORDER BY ${key} LIMIT 100) AS step`
-      const isFound = columns
-        .map(column => `${column} LIKE '%uploads%' OR ${column} LIKE '%@cp@%'`)
-        .join(' OR ')
+      const isFound = columns.map(column => `${column} LIKE '%uploads%'`).join(' OR ')
       const sql = `SELECT ${columns} FROM ${table} WHERE ${key} > ? AND ${key} <= ? AND (${isFound})`
       for (let from = ''; ; await pause()) {
         const { last } = (await store.first<{ last: string | null }>(next, from))!
         if (last === null) break
-        for (const row of await store.lists(sql, from, last)) {
-          const text = row.join(' ')
-          yield text.replace(compressed, decompressor())
-          // A short one can become very long.
-          if (text.includes('@cp@')) await pause()
-        }
+        for (const row of await store.lists(sql, from, last)) yield row.join(' ')
         from = last
       }
     }

@@ -90,7 +90,7 @@ test('a lost account keeps its id when its learner registers again, and nobody t
     const device = service.guest()
     const known = { account, password: 'secret', email: 'a@example.org' }
     const user = UserInfo.create({ ...known, id })
-    const session = `${crypto.randomUUID()}`
+    const session = `${crypto.randomUUID()}.${device.id}`
     return (await device.call('signUp', { session, user, wasSignedIn, appId }))?.id
   }
   const lost = crypto.randomUUID()

@@ -5,18 +5,16 @@ import type { Service } from '../requests/service'
 import { allowAnyOrigin, failureOf, forAnyOrigin, log } from './http'
 
 const memoryAddress = '/tavrin/memory'
-const addedAddress = '/tavrin/added'
 
 /** In bytes: more than a device asks about at once. */
 const longest = 64 * 1024
 
 /**
  * Tells devices which of their requests the service remembers. After a restore from a backup, they send
- * again what is missing. After an update of the app, they ask what became of topics and cards that the earlier version
- * had sent without getting an answer.
+ * again what is missing.
  */
 export function tellSentRequests(server: FastifyInstance, service: Service) {
-  allowAnyOrigin(server, memoryAddress, addedAddress)
+  allowAnyOrigin(server, memoryAddress)
   const options: RouteShorthandOptions = {
     bodyLimit: longest,
     errorHandler(error, _request, reply) {
@@ -29,10 +27,6 @@ export function tellSentRequests(server: FastifyInstance, service: Service) {
     const requests = requestsIn(request.body)
     const memory = await service.recall(headersOf(request), requests, reply.raw)
     return reply.headers(forAnyOrigin).send(memory)
-  })
-  server.post(addedAddress, options, async (request, reply) => {
-    const added = await service.findAdded(headersOf(request), reply.raw)
-    return reply.headers(forAnyOrigin).send(added)
   })
 }
 

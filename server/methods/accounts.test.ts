@@ -40,7 +40,7 @@ test('an app changes nothing of an account that it does not know', async () => {
 test('a sign-up that was refused succeeds with the same request once the name is free', async () => {
   const eve = await learner('eve-brown')
   const user = UserInfo.create({ account: 'eve-brown', password: 'mine', email: 'e@example.org' })
-  const args = { session: newUuid(), user, wasSignedIn: false, appId }
+  const args = { session: `${newUuid()}.phone`, user, wasSignedIn: false, appId }
   const device = guest()
   const signUp = () => device.call('signUp', args, { [requestHeader]: 'sent again' })
   expect(await signUp()).toMatchObject({ loginResult: 1 })
@@ -51,7 +51,7 @@ test('a sign-up that was refused succeeds with the same request once the name is
 
 test('after a new password, a repeated sign-up tells nothing of the account any more', async () => {
   const user = UserInfo.create({ account: 'bob-brown', password: 'old', email: 'b@example.org' })
-  const args = { session: newUuid(), user, wasSignedIn: false, appId }
+  const args = { session: `${newUuid()}.phone`, user, wasSignedIn: false, appId }
   const device = guest()
   const signUp = () => device.call('signUp', args, { [requestHeader]: 'sent again' })
   const bob = await signUp()

@@ -49,7 +49,7 @@ export const signingIn = defineMethods({
     storesMore: false,
     async run(caller, { session: next = '', user, wasSignedIn }, context) {
       const { attempts, store } = context
-      const session = newSession(next, caller.headers)
+      const session = newSession(next)
       const { account, password, email } = user
       if (!isUserName(account) || account.length < 6) return () => refusedUser(badName)
       if (!password || !isEmail(email) || user.name.length > longestName) {
@@ -76,7 +76,7 @@ export const signingIn = defineMethods({
     storesMore: false,
     async run(caller, { session: next = '', account = '', password = '' }, context) {
       const { store } = context
-      const session = newSession(next, caller.headers)
+      const session = newSession(next)
       const name = account.trim().toLowerCase()
       const found = await accountNamed(store, name)
       // Not counted, or invented names would keep out the others at the address.
@@ -99,7 +99,7 @@ export const signingIn = defineMethods({
     asksOtherServices: true,
     async run(caller, { session: next = '', user }, context) {
       const { people } = context
-      const session = newSession(next, caller.headers)
+      const session = newSession(next)
       const person = await tried(caller, context, () =>
         askSocialNetwork(context, user.facebookToken),
       )

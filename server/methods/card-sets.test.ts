@@ -105,14 +105,12 @@ test('finds sets of the content by how words begin, and copies one only once', a
   }
   const copy = (await fetchSet(ann, set!))!
   const [first, second] = copy.cards
-  const unknown = { originId: undefined, originText: '' }
-  for (const [time, known, headers] of [
-    [2, {}, {}],
-    [3, {}, { [fieldsHeader]: 'none' }],
-    [4, unknown, {}],
+  for (const [time, headers] of [
+    [2, {}],
+    [3, { [fieldsHeader]: 'none' }],
   ] as const) {
     const lastUpdate = Date.now() + 1000 * time
-    const deleted = { ...first!, ...known, status: -1, lastUpdate }
+    const deleted = { ...first!, status: -1, lastUpdate }
     const corrected = { ...second!, frontHint: 'In Africa', lastUpdate }
     await ann.call('updateObjects', { records: [deleted, corrected] }, headers)
     await fetchSet(ann, set!)
@@ -145,6 +143,8 @@ test('takes in sets of another service as plain text, private ones only for who 
     { frontText: 'ebb &lt;b&gt;', backText: 'falling', backImage: '' },
     { frontText: 'flood', backImage: 'https://example.org/flood.png' },
   ])
+  // Imported again, it still has each card once.
+  expect((await fetchSet(eve, tides!, quizlet))!.cards).toHaveLength(2)
   expect(await fetchSet(eve, Topic.create({ importedId: '3' }), quizlet)).toBeUndefined()
   expect(await fetchSet(eve, Topic.create({ importedId: '2' }), quizlet)).toBeUndefined()
   await expect(find(eve, 'mia', SetSource.courseHero)).rejects.toMatchObject({

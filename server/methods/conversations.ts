@@ -107,8 +107,6 @@ async function begin(own: string, other: string, context: ServiceContext) {
   if (known) return known.id
   await limitStrangers(context, own, [other])
   const id = await store.newId()
-  // Earlier versions let anybody write below ids that nothing had yet.
-  await store.run('DELETE FROM Discussion WHERE parentId = ?', id)
   await store.put('Conversation', { id, pair, activeTime: 0 })
   for (const userId of new Set([own, other])) {
     await store.put('ConversationMember', { conversationId: id, userId })

@@ -31,8 +31,7 @@ export const comments = defineMethods({
     way: 'read',
     callers: everyone,
     maxPageLength: 50,
-    async run(caller, { time, limit, parentId: asked = '' }, { talks }) {
-      const parentId = await talks.subjectOf(asked)
+    async run(caller, { time, limit, parentId = '' }, { talks }) {
       await talks.mustBeOpen(parentId, caller)
       caller.mark = await talks.changes.mark(parentId)
       return talks.entries.page(time, limit, isComment, parentId)
@@ -42,8 +41,7 @@ export const comments = defineMethods({
   getDiscussionsAround: {
     way: 'read',
     callers: everyone,
-    async run(caller, { cardId: asked = '', commentId }, { store, talks }) {
-      const cardId = await talks.subjectOf(asked)
+    async run(caller, { cardId = '', commentId }, { store, talks }) {
       const { changes, entries } = talks
       await talks.mustBeOpen(cardId, caller)
       caller.mark = await changes.mark(cardId)
@@ -70,8 +68,7 @@ export const comments = defineMethods({
   getDiscussionsNumber: {
     way: 'read',
     callers: everyone,
-    async run(caller, { parentId: asked = '' }, { talks }) {
-      const parentId = await talks.subjectOf(asked)
+    async run(caller, { parentId = '' }, { talks }) {
       await talks.mustBeOpen(parentId, caller)
       return talks.counts.of(parentId)
     },
@@ -79,8 +76,7 @@ export const comments = defineMethods({
   getDiscussionChanges: {
     way: 'read',
     callers: everyone,
-    async run(caller, { talk: asked = '', since }, { talks }) {
-      const talk = await talks.subjectOf(asked)
+    async run(caller, { talk = '', since }, { talks }) {
       const { changes, entries } = talks
       await talks.mustBeOpen(parentOfTalk(talk), caller)
       const mark = await changes.mark(talk)
@@ -122,11 +118,9 @@ export const writing = defineMethods({
     way: 'once',
     callers: learners,
     storesMore: true,
-    async run(caller, { discussion: sent }, context) {
+    async run(caller, { discussion }, context) {
       const { attempts, store, talks } = context
-      const parentId = await talks.subjectOf(sent.parentId ?? '')
-      const discussion = { ...sent, parentId }
-      const { appId, content, image, type } = discussion
+      const { appId, content, image, parentId = '', type } = discussion
       const author = caller.signedIn(discussion.userId)
       const above = await mustFit(discussion, caller, context)
       await attempts.count(`writing of ${author.id}`, mostWritten)

@@ -1,7 +1,6 @@
 import { afterAll, expect, test, vi } from 'vitest'
 import { CardUserStatistic, Discussion, SystemLog } from '../../shared/records'
 import { refusals } from '../../shared/wire/refusals'
-import { startServer } from '../http/server'
 import { openStore } from '../store/open-store'
 import type { Store } from '../store/store'
 import { appId } from '../testing/device'
@@ -51,20 +50,6 @@ test('notices of a year are kept, and a hundred before', async () => {
   const kept = await withStore(store => store.first(sql, receiverId))
   // 65 are younger than a year, beside the new one.
   expect(kept).toEqual({ count: 166, oldest: now - 464.5 * dayMs })
-})
-
-test('a notice comes after all others, also those that an earlier version has dated ahead', async () => {
-  const [ann, bob] = [await learner('ann-from-ahead'), await learner('bob-from-now')]
-  const newest = Date.now() + 400 * dayMs
-  const ahead = { id: 'ahead', receiverId: ann.userId, senderId: 'carl', objectId: '', content: '' }
-  await withStore(store =>
-    store.put('Notice', { ...ahead, appId, kind: 1, sendTime: newest, sentAt: newest }),
-  )
-  await bob.call('addFriends', { userId: bob.userId, friendId: ann.userId })
-  await allTold(database())
-  const asked = { userId: ann.userId, cursor: '1', newest, appId }
-  const { results } = (await ann.call('getMessageByUser', asked))!
-  expect(results).toMatchObject([{ senderId: bob.userId }])
 })
 
 test('a device stays signed in for months without a network, and is told when that was too long', async () => {
@@ -176,12 +161,4 @@ test('very many comments are counted once, and right after each change', async (
   await ann.call('deleteDiscussion', { id: id! })
   await ann.call('deleteDiscussion', { id: id! })
   expect(await count()).toBe(1050)
-
-  // A process of an earlier version writes during an update.
-  await withStore(store =>
-    store.put('Discussion', { ...row, id: 'late', type: 1, createdTime: 2000 }),
-  )
-  const updated = await startServer({ port: 0, database: database() })
-  await updated.close()
-  expect(await count()).toBe(1051)
 })

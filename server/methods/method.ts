@@ -12,8 +12,6 @@ export type Method<K extends MethodName = MethodName> = {
   readonly callers: readonly Role[]
   /** The result for learners who may not call the method, if published apps expect one instead of a refusal. */
   readonly resultForOthers?: ResultOf<K>
-  /** Accepts lists that are longer than usual. The total size of a request is limited anyway. */
-  readonly acceptsLongLists?: true
 } & PageRule<K> &
   (Remote<K> | Local<K>)
 

@@ -40,8 +40,7 @@ export async function openSession(
 async function endUnused(store: Store, userId: string) {
   if (!(await isClockSteady(store))) return
   const now = Date.now()
-  // Those without a time were begun during an update, by a process of an earlier version.
-  const isUnused = 'userId = ? AND usedAt > 0 AND usedAt < ?'
+  const isUnused = 'userId = ? AND usedAt < ?'
   const ended = await store.all<{ id: string }>(
     `SELECT id FROM Session WHERE ${isUnused} ORDER BY usedAt LIMIT 20`,
     '',

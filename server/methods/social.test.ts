@@ -19,7 +19,7 @@ test('the network itself says who signs in, and who their friends are', async ()
   const server = await startServer({ port: 0, database: data.database, social: network.settings })
   const signIn = async (facebookToken: string) => {
     const device = new Device(server.address)
-    const session = newUuid()
+    const session = `${newUuid()}.phone`
     const user = UserInfo.create({ facebookToken, facebookId: 'ann', name: 'made up' })
     const known = await device.call('loginWith3RD', { session, user, friendIds: [], appId })
     return { known, device: Object.assign(device, { session, userId: known!.id }) }

@@ -46,8 +46,6 @@ export const statistics = defineMethods({
     way: 'once',
     callers: learners,
     storesMore: true,
-    // Earlier versions of the app send the counts of months in one list.
-    acceptsLongLists: true,
     async run(caller, { counted }, context) {
       for (const { userId } of counted) caller.signedIn(userId ?? '')
       const { id } = caller.signedIn()

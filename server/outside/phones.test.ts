@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { newUserSetting } from '../../shared/learning/settings'
-import { DeviceInfo, Discussion, MessageInfo } from '../../shared/records'
+import { DeviceInfo, Discussion } from '../../shared/records'
 import type { Id } from '../../shared/records/fields'
 import { startServer } from '../http/server'
 import { emptyDatabase } from '../testing/database'
@@ -77,7 +77,7 @@ test('notices reach phones, and no trouble with the push service holds anybody u
   expect(push.asked.filter(token => token === 'removed')).toHaveLength(1)
 })
 
-test('a stranger rings a phone once until its learner has looked, whatever they send', async () => {
+test('a stranger rings a phone once until its learner has looked', async () => {
   const stranger = new Device(server.address)
   await stranger.signUp('stranger')
   const calm = await learnerWith('calm')
@@ -88,13 +88,6 @@ test('a stranger rings a phone once until its learner has looked, whatever they 
   const names = { userName: '', otherName: '' }
   const chat = await stranger.call('getConversation', { userId, otherId: calm.userId, ...names })
   for (const place of [chat!.id!, card, chat!.id!, card]) await write(stranger, place, 'Hello?')
-  const texts = Array.from({ length: 300 }, (_, sendTime) =>
-    MessageInfo.create({
-      ...{ senderId: userId, receiverId: calm.userId, appId, sendTime },
-      content: JSON.stringify({ type: 'friend_activity', message: 'Call 0900 123' }),
-    }),
-  )
-  await stranger.call('updateObjects', { records: texts })
   await expectSent('calm: stranger would like to be your friend')
   await allTold(data.database)
   const told = await noticesOf(calm)

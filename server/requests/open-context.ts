@@ -1,4 +1,4 @@
-import { MessageInfo, Profile, SystemLog } from '../../shared/records'
+import { Profile, SystemLog } from '../../shared/records'
 import { Attempts } from '../callers/attempts'
 import { followContent } from '../data/content'
 import { LearnerRows } from '../data/learner-rows'
@@ -65,10 +65,7 @@ export async function openContext({
   }
   learnerRows.offer(SystemLog, (caller, records) => saveActivities(caller, records, context))
   learnerRows.offer(Profile, (caller, records) => saveProfiles(caller, records, context))
-  // Earlier apps send notices with texts of their own. The service tells everything by itself.
-  learnerRows.offer(MessageInfo, async () => {})
   offerPaths(context)
-  await context.talks.counts.countAnew()
   return context
 }
 

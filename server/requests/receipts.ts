@@ -1,6 +1,5 @@
-import type { Id } from '../../shared/records/fields'
 import { requestsKeptMs } from '../../shared/wire/limits'
-import { readReply, writeRequest } from '../../shared/wire/wire'
+import { writeRequest } from '../../shared/wire/wire'
 import { Refused } from '../basics/refused'
 import type { Caller } from '../callers/caller'
 import { among } from '../store/sql'
@@ -58,20 +57,6 @@ export class Receipts {
     return requests.filter(request => !known.has(request))
   }
 
-  /**
-   * What earlier versions of the app have added for the caller: the names of the requests, which contain the local
-   * id, and the ids that the topics and cards got here.
-   */
-  async added(caller: Caller): Promise<[request: string, id: Id][]> {
-    const sql = `SELECT request, reply FROM RequestReply
-      WHERE session = ? AND (request LIKE 'Topic %' OR request LIKE 'Card %')`
-    const found = await this.store.all<{ request: string; reply: string }>(
-      sql,
-      caller.signedIn().id,
-    )
-    return found.map(({ request, reply }) => [request, addedId(request, reply)])
-  }
-
   /** Has to run in the transaction of the change. */
   async save(caller: Caller, receipt: Receipt | undefined, reply: string) {
     // A sign-up that was refused has changed nothing, so it can be refused again.
@@ -93,12 +78,4 @@ export class Receipts {
       SELECT max(time) FROM (SELECT time FROM RequestReply ORDER BY time LIMIT 200) AS oldest)`
     while (await this.store.run(sql, Date.now() - requestsKeptMs)) await pause()
   }
-}
-
-/** Earlier versions stored the whole reply in place of the ids. */
-function addedId(request: string, reply: string): Id {
-  if (!reply.startsWith('//')) return (JSON.parse(reply) as Id[])[0] ?? ''
-  const name = request.startsWith('Topic') ? 'addNewTopicServer' : 'addNewCardServer'
-  const outcome = readReply(name, reply)
-  return ('result' in outcome && outcome.result?.id) || ''
 }

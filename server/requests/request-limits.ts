@@ -48,8 +48,7 @@ export function parse(text: string, { account, hasEnded }: Caller): ParsedReques
   if (values.some(value => typeof value === 'string' && value.length > longestText)) {
     throw tooLong()
   }
-  const hasLongList = !method.acceptsLongLists && values.some(isTooLong)
-  if (hasLongList || weigh(request.args) > maxWeight) {
+  if (values.some(isTooLong) || weigh(request.args) > maxWeight) {
     throw new Refused('impossible', 'The request names too much at once')
   }
   limitPage(method, request.args)

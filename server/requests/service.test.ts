@@ -159,7 +159,7 @@ test('the account can be changed, but not to a name that is taken', async () => 
   expect((await second.signIn(account))?.loginResult).toBe(3)
   expect(await second.signIn(account, 'new one')).toMatchObject({ name: 'Ann' })
 
-  const again = { session: newUuid(), account, password: 'new one', appId }
+  const again = { session: `${newUuid()}.phone`, account, password: 'new one', appId }
   const repeat = () => thief.call('signIn', again, { [requestHeader]: 'the same' })
   const thief = new Device(server.address)
   expect(await repeat()).toMatchObject({ name: 'Ann' })

@@ -201,8 +201,6 @@ export class Service {
         const ids = await this.writeOnce(caller, request, async () =>
           JSON.stringify(await method.add(caller, args, context)),
         )
-        // Earlier versions stored the whole reply.
-        if (ids.startsWith('//')) return ids
         return reply(await method.show(caller, args, JSON.parse(ids), context))
       }
     }
@@ -256,14 +254,6 @@ export class Service {
       const mark = await store.mark(caller.id)
       const missing = await this.receipts.missing(caller, requests)
       return { missing, mark, now: Date.now(), starts: await store.startsOf(caller.id) }
-    })
-  }
-
-  /** The topics and cards that earlier versions of the app have added for the caller. */
-  findAdded(headers: RequestHeaders, connection: RequestConnection) {
-    return this.run(headers, connection, async caller => {
-      caller.mustBe(learners)
-      return this.receipts.added(caller)
     })
   }
 

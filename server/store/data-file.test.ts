@@ -1,11 +1,9 @@
 import { chmodSync, mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import Database from 'better-sqlite3'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { listening } from '../../shared/editions/listening'
 import { Uploads } from '../data/uploads'
-import { claimFile, usualFile } from './data-file'
+import { claimFile } from './data-file'
 import { SqliteStore } from './sqlite-store'
 
 let folder: string
@@ -15,21 +13,6 @@ beforeEach(() => {
   file = join(folder, 'study.sqlite')
 })
 afterEach(() => rmSync(folder, { recursive: true }))
-
-test('each edition has its own file, but for one that its learners are in already', () => {
-  const own = join(folder, 'listening/study.sqlite')
-  const fileOf = (name: 'general' | 'listening') => usualFile(folder, name, listening)
-  expect([fileOf('general'), fileOf('listening')]).toEqual([file, own])
-  const database = new Database(file)
-  database.exec('CREATE TABLE Profile(topicId TEXT)')
-  expect(fileOf('listening')).toBe(own)
-  database.prepare('INSERT INTO Profile VALUES(?)').run(listening.appId)
-  database.close()
-  expect([fileOf('general'), fileOf('listening')]).toEqual([file, file])
-  mkdirSync(join(folder, 'listening'))
-  writeFileSync(own, '')
-  expect(fileOf('listening')).toBe(own)
-})
 
 test('a file has only one process at a time', () => {
   claimFile(file)
