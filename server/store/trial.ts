@@ -25,9 +25,6 @@ const indexes = [
   ...['MembershipOf', 'MembershipTime', 'MessageReceiver', 'MessageUnseen'],
 ]
 
-/** Rows that are changed at once. */
-const stepLength = 10_000
-
 /**
  * Brings over a database of the trial, as far as its form differs. `done` is the number of its last upgrade. A new
  * database has nothing to bring over.
@@ -55,22 +52,26 @@ export async function bringOverTrial(store: Store, done: number) {
 
 /** The first answers have no times. Their places serve as such, as on all devices. */
 async function timeAnswers(store: Store) {
-  const untimed = `SELECT userId, id, history, answerTimes FROM CardProgress
-    WHERE history <> '[]' AND (coalesce(answerTimes, '[]') = '[]' OR answerTimes LIKE '["0"%')
-    LIMIT ${stepLength}`
-  const find = () => store.all<Record<'userId' | 'id' | 'history' | 'answerTimes', string>>(untimed)
-  for (let found = await find(); found.length; found = await find()) {
-    const rows = found.map(({ userId, id, history, answerTimes }) => {
-      const times = JSON.parse(answerTimes ?? '[]') as string[]
-      const places = (JSON.parse(history) as unknown[]).map((_, at) => String(at + 1))
-      const all = places.map((place, at) => (Number(times[at] ?? 0) > 0 ? times[at] : place))
-      return [JSON.stringify(all), userId, id]
+  const learners = 'SELECT DISTINCT userId FROM CardProgress'
+  for (const { userId } of await store.all<{ userId: string }>(learners)) {
+    const sql =
+      'SELECT id, history, answerTimes FROM CardProgress WHERE userId = ? AND length(history) > 2'
+    const found = await store.all<{ id: string; history: string; answerTimes: string }>(sql, userId)
+    const timed = found.map(({ id, history, answerTimes }) => {
+      const times = JSON.parse(answerTimes || '[]') as string[]
+      const all = (JSON.parse(history) as unknown[]).map((_, at) =>
+        String(Math.max(at + 1, Number(times[at] ?? 0))),
+      )
+      return { id, answerTimes, all: JSON.stringify(all) }
     })
-    await store.runAll('UPDATE CardProgress SET answerTimes = ? WHERE userId = ? AND id = ?', rows)
+    await store.runAll(
+      'UPDATE CardProgress SET answerTimes = ? WHERE userId = ? AND id = ?',
+      timed.flatMap(({ id, answerTimes, all }) => (all === answerTimes ? [] : [[all, userId, id]])),
+    )
   }
   // The trial ended the reviews of deleted cards in this way, which may come back.
   await store.run(
-    "UPDATE CardProgress SET reviewDate = lastUpdate WHERE reviewDate = 0 AND history <> '[]'",
+    'UPDATE CardProgress SET reviewDate = lastUpdate WHERE reviewDate = 0 AND length(history) > 2',
   )
 }
 

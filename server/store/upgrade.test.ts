@@ -58,6 +58,7 @@ test('the tables of the trial go on with the names and values of these', async (
   await progress('none', '[1,0,1]', '[]', 80)
   await progress('unknown', '[1,0]', null, 0)
   await progress('some', '[1,0,1]', '["0","0","60"]', 80)
+  await progress('fewer', '[1,0,1]', '["50","60"]', 80)
   await progress('all', '[1]', '["60"]', 80)
   await progress('looked up', '[]', '[]', 0)
   const notice = { id: '1', senderId: 'bob', receiverId: 'ann', objectId: '', content: '', kind: 1 }
@@ -67,6 +68,7 @@ test('the tables of the trial go on with the names and values of these', async (
   const answers = 'SELECT id, answerTimes, reviewDate FROM CardProgress ORDER BY id'
   expect(await store.lists(answers)).toEqual([
     ['all', '["60"]', 80],
+    ['fewer', '["50","60","3"]', 80],
     ['looked up', '[]', 0],
     ['none', '["1","2","3"]', 80],
     ['some', '["1","2","60"]', 80],
