@@ -159,13 +159,19 @@ it('updates the tables of a full device with the room of its reserve', async () 
   expect((await open().load()).map(({ frontText }) => frontText)).toEqual(['kept'])
 })
 
-it('takes over what an earlier version has stored after this one', async () => {
+it.each([
+  ['after this one', ''],
+  [
+    'that is too old',
+    `UPDATE LatestVersion SET mark = 1; PRAGMA user_version = ${firstUpgrade - 2}`,
+  ],
+])('fetches everything again after an earlier version %s', async (_, statements) => {
   const sqlite3 = await sqlite3InitModule()
   const file = new sqlite3.oo1.DB(':memory:')
   const open = () => new Databases(createEngine(sqlite3, async () => file)).learner
   const learner = open()
   await learner.store(KnownMark).save([KnownMark.create({ id: 'CardProgress ann 7', mark: 100 })])
-  file.exec('PRAGMA application_id = 1')
+  file.exec(`PRAGMA application_id = 1; ${statements}`)
   await learner.store(CardProgress).save([CardProgress.create({ id: '1', history: [1] })])
 
   const after = open()

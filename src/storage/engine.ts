@@ -170,7 +170,8 @@ function updateTables(database: Database, plan: DatabasePlan, upgrades: readonly
     const done = Number(database.selectValue('PRAGMA user_version'))
     // The latest version may have been taken back. What an earlier one has stored since lacks its columns and upgrades.
     const wentBack = !plan.packed && noteVersion(database, plan, upgrades, mark) !== last
-    const isForeign = wentBack || done < firstUpgrade - 1
+    // The upgrades say nothing of databases that are older than the first one expects.
+    const beginsAnew = wentBack || done < firstUpgrade - 1
     const extended: string[] = []
     for (const [table, type] of Object.entries(tables)) {
       database.exec(createTable(table, type))
@@ -183,14 +184,14 @@ function updateTables(database: Database, plan: DatabasePlan, upgrades: readonly
     if (extended.includes(simpleName(Card))) extended.push(simpleName(Topic))
     // Fetched rows lack what other devices have stored in the new columns, so they are fetched again.
     if ('KnownMark' in tables) {
-      for (const ids of isForeign ? ['%'] : extended.map(kind => `${kind} %`)) {
+      for (const ids of beginsAnew ? ['%'] : extended.map(kind => `${kind} %`)) {
         database.exec({ sql: 'UPDATE KnownMark SET mark = 0 WHERE id LIKE ?', bind: [ids] })
       }
     }
     for (const [name, columns] of Object.entries(indexes)) {
       database.exec(`CREATE INDEX IF NOT EXISTS ${name} ON ${columns}`)
     }
-    for (const sql of upgrades.slice(isForeign ? 0 : done + 1 - firstUpgrade)) database.exec(sql)
+    for (const sql of upgrades.slice(beginsAnew ? 0 : done + 1 - firstUpgrade)) database.exec(sql)
     const latest = firstUpgrade - 1 + upgrades.length
     if (latest > done) database.exec(`PRAGMA user_version = ${latest}`)
     database.exec(`PRAGMA application_id = ${mark}`)
