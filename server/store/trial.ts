@@ -25,6 +25,8 @@ const indexes = [
   ...['MembershipOf', 'MembershipTime', 'MessageReceiver', 'MessageUnseen'],
 ]
 
+const dayMs = 86_400_000
+
 /**
  * Brings over a database of the trial, as far as its form differs. `done` is the number of its last upgrade. A new
  * database has nothing to bring over.
@@ -50,20 +52,14 @@ export async function bringOverTrial(store: Store, done: number) {
   await setNoticeClocks(store)
 }
 
-/** The first answers have no times. Their places serve as such, as on all devices. */
+/** Gives each answer a time of its own, the same as on all devices. */
 async function timeAnswers(store: Store) {
   const learners = 'SELECT DISTINCT userId FROM CardProgress'
   for (const { userId } of await store.all<{ userId: string }>(learners)) {
     const sql =
-      'SELECT id, history, answerTimes FROM CardProgress WHERE userId = ? AND length(history) > 2'
-    const found = await store.all<{ id: string; history: string; answerTimes: string }>(sql, userId)
-    const timed = found.map(({ id, history, answerTimes }) => {
-      const times = JSON.parse(answerTimes || '[]') as string[]
-      const all = (JSON.parse(history) as unknown[]).map((_, at) =>
-        String(Math.max(at + 1, Number(times[at] ?? 0))),
-      )
-      return { id, answerTimes, all: JSON.stringify(all) }
-    })
+      'SELECT id, history, answerTimes, lastUpdate FROM CardProgress WHERE userId = ? AND length(history) > 2'
+    const found = await store.all<AnsweredRow>(sql, userId)
+    const timed = found.map(row => ({ ...row, all: timesIn(row) }))
     await store.runAll(
       'UPDATE CardProgress SET answerTimes = ? WHERE userId = ? AND id = ?',
       timed.flatMap(({ id, answerTimes, all }) => (all === answerTimes ? [] : [[all, userId, id]])),
@@ -73,6 +69,28 @@ async function timeAnswers(store: Store) {
   await store.run(
     'UPDATE CardProgress SET reviewDate = lastUpdate WHERE reviewDate = 0 AND length(history) > 2',
   )
+}
+
+interface AnsweredRow {
+  readonly id: string
+  readonly history: string
+  readonly answerTimes: string
+  readonly lastUpdate: number
+}
+
+/**
+ * The first answers have no times, so their places serve as such. Times long after the last change come from a clock that
+ * was ahead.
+ */
+function timesIn({ answerTimes, history, lastUpdate }: AnsweredRow) {
+  const known = JSON.parse(answerTimes || '[]') as string[]
+  const results = JSON.parse(history) as unknown[]
+  const times = results.map((_, at) => {
+    const time = Number(known[at] ?? 0)
+    const isAhead = time > lastUpdate + dayMs
+    return isAhead ? lastUpdate - (results.length - 1 - at) : Math.max(at + 1, time)
+  })
+  return JSON.stringify(times.map(String))
 }
 
 /** Devices know rows that were changed before there were starts under this one. */

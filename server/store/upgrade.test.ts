@@ -61,6 +61,7 @@ test('the tables of the trial go on with the names and values of these', async (
   await progress('fewer', '[1,0,1]', '["50","60"]', 80)
   await progress('all', '[1]', '["60"]', 80)
   await progress('looked up', '[]', '[]', 0)
+  await progress('wrong clock', '[1,0,1]', '["50","90000000","90000001"]', 80)
   const notice = { id: '1', senderId: 'bob', receiverId: 'ann', objectId: '', content: '', kind: 1 }
   await store.put('Message', { ...notice, sendTime: 90, sentAt: 90 })
 
@@ -73,6 +74,7 @@ test('the tables of the trial go on with the names and values of these', async (
     ['none', '["1","2","3"]', 80],
     ['some', '["1","2","60"]', 80],
     ['unknown', '["1","2"]', 70],
+    ['wrong clock', '["50","69","70"]', 80],
   ])
   const starts = await Promise.all(['ann', 'bob', 'new', 'talk 7'].map(id => store.startsOf(id)))
   expect(starts).toEqual([[['none', 0]], [['first', 150]], [], []])

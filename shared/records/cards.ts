@@ -125,7 +125,7 @@ export const CardProgress = record(
   {
     status: 1,
     later: {
-      /** When each result of `history` was given. Earlier versions stored no times; 0 stands for these. */
+      /** When each result of `history` was given, which tells the answer apart from all others. */
       answerTimes: list(maybeTime),
     },
   },

@@ -106,7 +106,7 @@ it('gives an old table its missing columns, and reads around what is damaged', a
   expect(await cards.load('gameTypes = ?', ['[1,3]'])).toHaveLength(1)
 })
 
-it('gives answers without times their places, and lets cards be due that were answered', async () => {
+it('gives each answer a time of its own, and lets cards be due that were answered', async () => {
   const sqlite3 = await sqlite3InitModule()
   const file = new sqlite3.oo1.DB(':memory:')
   const open = () => new Databases(createEngine(sqlite3, async () => file)).learner
@@ -119,6 +119,7 @@ it('gives answers without times their places, and lets cards be due that were an
     card('all known', [1, 0], [time - 5, time]),
     card('not due', [1, 0, 1], [], 0),
     card('some known', [0, 1, 1], [0, 0, time]),
+    card('wrong clock', [0, 1, 1], [time - 9, time * 2, time * 2 + 1]),
   ]
   const answered = ['CardProgress', 'CardDaily letter', 'TopicProgress begun']
   const marks = ['CardDaily ann 7', 'CardProgress ann 7', 'Topic ann 7']
@@ -137,6 +138,7 @@ it('gives answers without times their places, and lets cards be due that were an
     ['looked up', [], 0],
     ['not due', [1, 2, 3], time],
     ['some known', [1, 2, time], time + 9],
+    ['wrong clock', [time - 9, time - 1, time], time + 9],
   ])
   expect((await after.store(Waiting).load()).map(({ kind }) => kind)).toEqual(['CardProgress'])
   const known = await after.store(KnownMark).load('true ORDER BY id')

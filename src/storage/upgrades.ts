@@ -1,7 +1,11 @@
 const isAnswered = 'json_valid(history) AND json_array_length(history) > 0'
 const times = "iif(json_valid(answerTimes), answerTimes, '[]')"
+const time = `coalesce(CAST(json_extract(${times}, place.fullkey) AS INTEGER), 0)`
+/** Times long after the last change come from a clock that was ahead. */
+const isAhead = (time: string) => `${time} > CAST(lastUpdate AS INTEGER) + 86400000`
 /** The time of an answer, or its place if there is none. All devices and the service take the same. */
-const timeOrPlace = `max(place.key + 1, coalesce(CAST(json_extract(${times}, place.fullkey) AS INTEGER), 0))`
+const timeOrPlace = `iif(${isAhead(time)},
+  CAST(lastUpdate AS INTEGER) - json_array_length(history) + 1 + place.key, max(place.key + 1, ${time}))`
 
 /** Nothing sends these. */
 const isUnused = `kind = 'local id' OR kind LIKE '% begun'
@@ -15,7 +19,8 @@ const fromTrial = `
   UPDATE CardProgress SET answerTimes = (
       SELECT json_group_array(CAST(${timeOrPlace} AS TEXT)) FROM json_each(history) AS place)
     WHERE ${isAnswered} AND json_array_length(history) > (
-      SELECT count(*) FROM json_each(${times}) WHERE CAST(value AS INTEGER) > 0);
+      SELECT count(*) FROM json_each(${times})
+      WHERE CAST(value AS INTEGER) > 0 AND NOT ${isAhead('CAST(value AS INTEGER)')});
   -- Whether a card exists tells whether it is due.
   UPDATE CardProgress SET reviewDate = lastUpdate WHERE reviewDate = '0' AND ${isAnswered};
   DELETE FROM Waiting WHERE ${isUnused};

@@ -22,8 +22,6 @@ test('what is learnt of a few cards is also found among thousands', async () => 
       }),
     ),
   )
-  const sql = 'UPDATE CardProgress SET cardType = NULL, progress = NULL WHERE cardId = ?'
-  await databases.learner.write([{ sql, values: ['9'] }])
   const few = await progress.learnt(ids.slice(0, 30))
   expect(few.size).toBe(20)
   const byId = (learnt: typeof few) =>

@@ -28,9 +28,6 @@ const earliestTime = Date.UTC(2026, 0)
 
 const isAnswered = "coalesce(history, '') NOT IN ('', '[]')"
 
-/** Rows from before there were times have none. */
-const times = "iif(json_valid(answerTimes), answerTimes, '[]')"
-
 /** Whether an own card exists. */
 const isThere = 'cardId IN (SELECT id FROM Card)'
 
@@ -123,19 +120,12 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     return hasNews
   }
 
-  /** By card id; cards that were never answered are missing. What was overdue at that `time` was due on its day. */
-  async ofCards(cardIds: readonly Id[], time = Date.now()): Promise<Map<Id, CardProgress>> {
+  /** By card id; cards that were never answered are missing. */
+  async ofCards(cardIds: readonly Id[]): Promise<Map<Id, CardProgress>> {
     const { userId, appId } = this.owner
     const ids = cardIds.map(cardId => cardProgressId(userId, appId, cardId))
     const records = await this.here.store.load(among('id'), [ids])
-    const day = Day.start(time)
-    return new Map(
-      records.map(record => {
-        const known = inThisZone(record)
-        const isLate = known.reviewDate > 0 && known.reviewDate < day
-        return [record.cardId!, isLate ? withReviewDate(known, day) : known]
-      }),
-    )
+    return new Map(records.map(record => [record.cardId!, inThisZone(record)]))
   }
 
   /** What is learnt of these cards. Those without a box are missing. Much faster than loading their whole progress. */
@@ -159,8 +149,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
   /** All cards of a box come in one text, since thousands of rows would take ten times as long. */
   private async allLearnt(): Promise<ReadonlyMap<Id, Learnt>> {
     const { appId, userId } = this.owner
-    // Boxes from early versions have no type.
-    const isPassage = `cardType IS ${CardType.passage}`
+    const isPassage = `cardType = ${CardType.passage}`
     const boxes = [1, 2, 3, 4, lastBox]
     const ofBox = boxes.map(
       box => `group_concat(cardId) FILTER (
@@ -168,7 +157,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     )
     const { values } = await this.here.database.read(
       `SELECT group_concat(cardId || ' ' || max(boxNum, 1) || ' ' || progress) FILTER (WHERE ${isPassage}), ${ofBox}
-       FROM CardProgress WHERE userId = ? AND appId = ? AND cardType IS NOT ${CardType.part}`,
+       FROM CardProgress WHERE userId = ? AND appId = ? AND cardType <> ${CardType.part}`,
       [userId, appId],
     )
     const [passages = [], ...single] = values.map(list => (list ? String(list).split(',') : []))
@@ -314,7 +303,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     const { appId, userId } = this.owner
     const rows = await this.here.database.query(
       `SELECT dataType, lastResult, group_concat(cardId) AS cardIds FROM CardProgress
-       WHERE userId = ? AND appId = ? AND cardType IS NOT ${CardType.part} AND ${isAnswered}
+       WHERE userId = ? AND appId = ? AND cardType <> ${CardType.part} AND ${isAnswered}
          AND (dataType IS NOT ${SourceCode.own} OR ${isThere})
        GROUP BY dataType, lastResult`,
       [userId, appId],
@@ -333,7 +322,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     const { appId, userId } = this.owner
     const { values } = await this.here.database.read(
       `SELECT json_group_array(json_object('cardId', cardId, 'cardType', cardType, 'realParentId', realParentId,
-         'history', json(history), 'answerTimes', json(${times})))
+         'history', json(history), 'answerTimes', json(answerTimes)))
        FROM CardProgress WHERE userId = ? AND appId = ? AND lastUpdate >= ? AND ${isAnswered}`,
       [userId, appId, String(time)],
     )

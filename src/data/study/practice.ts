@@ -115,14 +115,9 @@ export const practice = {
   ): Promise<Learner> {
     const lists = withAnswered(known, answers)
     const isKnown = (id: Id) => isHere && known.some(({ parentId }) => parentId === id)
-    // The game may have begun before midnight, or be saved days later.
-    const began = answers[0]!.time
     const [sorted, answered, learnt] = await Promise.all([
       boxes.sort(lists),
-      progress.ofCards(
-        answers.map(({ cardId }) => cardId),
-        began,
-      ),
+      progress.ofCards(answers.map(({ cardId }) => cardId)),
       progress.learnt(lists.flatMap(({ cardIds }) => cardIds)),
       addProgress(topics),
     ])
