@@ -21,7 +21,7 @@ export interface Account {
   readonly status: number
   /** The numbers of its rights as JSON; 1 is an administrator. */
   readonly permissions: string
-  /** When it was opened; 0 for accounts from before this was stored. */
+  /** When it was opened; 0 if nobody knows. */
   readonly since: number
 }
 

@@ -81,7 +81,7 @@ export class TopicChanges {
       const { mark, isNew, userId } = await this.begin(caller, id)
       await this.mustFit(parentId, id)
       await this.tables.topics.save(await this.withOwners(caller, [record]), mark)
-      // Earlier versions of the app look for the list.
+      // Whoever fetches a topic gets the list of its cards, too.
       if (isNew) await this.tables.cardLists.save([CardData.create({ id, parentId })], mark)
       if (record.status === Status.deleted && id) await this.unshare(id)
       // An administrator has accepted or rejected it, which the author's open pages show.

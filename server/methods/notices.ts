@@ -10,7 +10,7 @@ import type { Argument, Store } from '../store/store'
 import type { ServiceContext } from './context'
 import { defineMethods } from './method'
 
-/** What learners are told about each other. The wire and the tables call notices messages. */
+/** What learners are told about each other. The wire format calls notices messages. */
 export const notices = defineMethods({
   /** What came since the newest notice that the device has, and the next older page. */
   getMessageByUser: {
@@ -60,7 +60,7 @@ export const notices = defineMethods({
     run: (caller, { coupleId = '' }, context) =>
       setStatus(context, caller.signedIn().id, MessageStatus.seen, 'objectId = ?', coupleId),
   },
-  /** The service itself tells of challenges. Earlier apps do so too, with a text. */
+  /** The service itself tells of challenges. */
   pushNotification: { way: 'read', callers: learners, run: () => 1 },
 })
 

@@ -99,7 +99,7 @@ export const TopicProgress = record(
   'com.tavrin.shared.model.TopicProgress',
   3274826607,
   {
-    /** Older records have only a course id. */
+    /** Some records have only a course id. */
     appId: id('-1', { stored: courseAsApp }),
     categoryName: text(),
     courseId: id('-1'),
