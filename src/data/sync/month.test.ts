@@ -134,7 +134,9 @@ async function openStudent(edition: Edition) {
       const first = Day.add(today, -days)
       const numbered = (counts: ReadonlyMap<number, number>) =>
         Object.fromEntries([...counts].map(([day, count]) => [Day.number(day), count]))
-      const shown = await loadTopics([...topics.map(({ id }) => id), ownTopicId])
+      const shown = (await loadTopics([...topics.map(({ id }) => id), ownTopicId])).filter(
+        ({ totalCardNum }) => totalCardNum > 0,
+      )
       const counted = await statistics.about('content')
       const last = await progress.lastAnswers()
       const listed = (lists: typeof last.right) => lists.flatMap(([, ids]) => ids).sort()
