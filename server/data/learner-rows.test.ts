@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
 import { CardProgress } from '../../shared/records'
 import { refusals } from '../../shared/wire/refusals'
+import { openStore } from '../store/open-store'
 import { appId } from '../testing/device'
 import { useService } from '../testing/service'
 
-const { learner } = useService()
+const { database, learner } = useService()
 
 test('answers from several devices at the same moment are all kept, and none counts twice', async () => {
   const ann = await learner('ann-smith')
@@ -30,4 +31,20 @@ test('an answer from a clock that is far ahead is refused, since it would always
   const records = [ben.progress('1', { history: [0], answerTimes: [time], lastUpdate: time })]
   const refused = expect.objectContaining({ code: refusals.impossible })
   await expect(ben.call('updateCardProgress', { records })).rejects.toEqual(refused)
+
+  // The service's own clock may have been ahead. What is here already keeps no later answer away.
+  const known = { history: [0], answerTimes: [Date.now() - 1000], lastUpdate: Date.now() - 1000 }
+  await ben.call('updateCardProgress', { records: [ben.progress('1', known)] })
+  const store = openStore(database())
+  await store.run(
+    'UPDATE CardProgress SET answerTimes = ? WHERE userId = ?',
+    `["${time}"]`,
+    ben.userId,
+  )
+  await store.close()
+  const answerTimes = [Date.now(), time]
+  const later = ben.progress('1', { history: [1, 0], answerTimes, lastUpdate: Date.now() })
+  await ben.call('updateCardProgress', { records: [later] })
+  const asked = { parentId: '-1', userId: ben.userId, appId, since: -1 }
+  expect(await ben.call('getCardsProgress', asked)).toMatchObject([{ answerTimes }])
 })

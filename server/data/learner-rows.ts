@@ -103,17 +103,17 @@ export class LearnerRows {
     const mark = await this.store.nextMark(id)
     const { cardProgress, settings } = this.tables
     const [isOne, ids] = among('id', keysOf(caller, CardProgress, records))
-    // Once joined, a wrong time would stay. Devices correct theirs by the service's clock.
-    const isAhead = (time?: number) => (time ?? 0) > mark + mostAheadMs
-    if (records.some(({ answerTimes }) => answerTimes.some(isAhead))) {
-      throw new Refused('impossible', 'An answer is from the future')
-    }
     const known = await cardProgress.select(`userId = ? AND ${isOne}`, id, ids)
     const [setting = newUserSetting(id, false)] = await settings.select('userId = ?', id)
     const all = new Map(known.map(progress => [progress.id, progress]))
     const changed = new Map<string | undefined, CardProgress>()
     for (const record of records) {
       const before = all.get(record.id)
+      // Once joined, a wrong time stays, and comes back with later answers. Devices correct theirs by the service's clock.
+      const isAhead = (time = 0) => time > mark + mostAheadMs && !before?.answerTimes.includes(time)
+      if (record.answerTimes.some(isAhead)) {
+        throw new Refused('impossible', 'An answer is from the future')
+      }
       const next = before ? joined(record, before, setting) : record
       if (next === before) continue
       all.set(record.id, next)
