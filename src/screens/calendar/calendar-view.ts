@@ -173,7 +173,8 @@ export class ReviewCalendarView extends View {
         section strong {
           font-size: var(--text-xl);
         }
-        section > * {
+        section > *,
+        section app-button {
           flex: none;
         }
         .intro {
