@@ -28,7 +28,7 @@ export const topicsOf = (userId: string) => {
   })
 }
 
-/** Older records have only a course id. */
+/** Some records have only a course id. */
 const editionOf = ({ appId, courseId }: TopicProgress) => (Number(appId) > 0 ? appId : courseId)
 
 export const shownPercentOf = ({ progress = 0 }: TopicProgress) =>
