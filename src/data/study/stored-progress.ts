@@ -40,7 +40,10 @@ async function update() {
 
 /** Stores how much of the topics is learnt: of these, or of all that the learner has ever opened. */
 export async function storeTopicProgress(topicIds?: readonly Id[]): Promise<void> {
-  const { owner, topics } = learner()
+  const data = learner()
+  // What was learnt elsewhere may still be missing.
+  if (await data.isIncomplete()) return
+  const { owner, topics } = data
   const known = topicIds ?? (await topics.load('appId = ?', [owner.appId])).map(one => one.topicId!)
   const stored = await topics.ofTopics(known)
   const texts = owner.databases.learner.store(KeptText)

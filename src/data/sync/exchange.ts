@@ -133,7 +133,7 @@ export class Exchange<T extends Owned> {
    * After a restore of the service, everything that it has lost is sent again, and not only the latest change. What
    * it sends may lack it, or include what others have sent again.
    */
-  async begin() {
+  private async begin() {
     const { here, options } = this
     if ((await here.loadWaiting()).length) await here.owner.checkService()
     await options.merging.pushFirst?.(this)
