@@ -68,6 +68,7 @@ function answerTo(index: number) {
     realParentId: String(4_900_000_000_000_000 + (index % 900)),
     boxNum: 1 + (index % 5),
     history: [0, 1, 1, 1, 0, 1],
+    answerTimes: [25, 20, 15, 10, 5, 0].map(days => time - days * 86_400_000),
     gamesPlayed: [3, 6],
     lastResult: 1,
     reviewDate: time + (index % 5) * 86_400_000,

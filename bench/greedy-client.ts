@@ -28,9 +28,11 @@ const greeds: Record<string, (device: Device) => string> = {
     }),
   'much progress': device =>
     writeRequest('/', 'updateCardProgress', {
-      records: ids
-        .slice(0, 1000)
-        .map(id => device.progress(id, { history: new Array(30).fill(1) })),
+      records: ids.slice(0, 1000).map(id => {
+        const now = Date.now()
+        const answerTimes = Array.from({ length: 30 }, (_, at) => now - 30 + at)
+        return device.progress(id, { history: new Array(30).fill(1), answerTimes })
+      }),
     }),
   'many counted answers': ({ userId }) => {
     const correctIds = new Map([['0', ids]])

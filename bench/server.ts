@@ -36,6 +36,7 @@ const cardsOf = (learner: number, count: number, from = 0, lastUpdate = 1) =>
       parentId: '4782475343560705',
       boxNum: 2,
       history: [0, 1, 1],
+      answerTimes: [1, 2, lastUpdate + 2],
       gamesPlayed: [3, 6],
       reviewDate: 1_700_000_000_000,
       lastUpdate,
