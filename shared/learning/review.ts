@@ -112,10 +112,10 @@ function gamesAfter({ boxNum, gamesPlayed }: CardProgress, answers: readonly Car
 const resultOf = (right: boolean) => (right ? AnswerResult.right : AnswerResult.wrong)
 
 /** The box of a card after these results, the oldest first. */
-export const boxOf = (history: readonly number[]) => history.reduce(boxAfter, 1)
+const boxOf = (history: readonly number[]) => history.reduce(boxAfter, 1)
 
 /** A right answer moves the card up one box, a wrong one back to the first. */
-const boxAfter = (boxNum: number, result: number) => {
+export const boxAfter = (boxNum: number, result: number) => {
   if (result === AnswerResult.right) return Math.min(boxNum + 1, lastBox)
   return result === AnswerResult.wrong ? 1 : boxNum
 }

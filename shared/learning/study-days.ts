@@ -2,7 +2,7 @@ import { Day } from '../basics/day'
 import type { CardProgress, UserSetting } from '../records'
 import { CardType } from '../records/codes'
 import type { Id } from '../records/fields'
-import { boxOf } from './review'
+import { boxAfter } from './review'
 import { reviewDays } from './settings'
 
 /** What the days need to know of a card's progress. */
@@ -41,28 +41,41 @@ export function studyDays(
   { dateAt, dictionaryIds, setting }: Learner,
 ): Map<number, StudyDay> {
   const passages = new Map(
-    cards.flatMap(card => (card.cardType === CardType.passage ? [[card.cardId, card]] : [])),
+    cards.flatMap(card =>
+      card.cardType === CardType.passage ? [[card.cardId, datesOf(card)] as const] : [],
+    ),
   )
   const days = new Map<number, StudyDay>()
   for (const card of cards) {
     if (card.cardType === CardType.passage) continue
     const isPart = card.cardType === CardType.part
-    const planned = isPart ? passages.get(card.realParentId) : card
-    for (const date of new Set(card.answerTimes.filter(time => time! >= since).map(dateAt))) {
+    const dates = datesOf(card)
+    const planned = isPart ? passages.get(card.realParentId) : dates
+    for (const date of dates.keys()) {
       const { practised, read, reviewed } = days.get(date) ?? idleDay
       days.set(date, {
         practised: practised + 1,
-        reviewed: reviewed + Number(planned !== undefined && isDue(planned, date)),
+        reviewed: reviewed + Number(planned?.get(date) ?? false),
         read: read + Number(isPart),
       })
     }
   }
   return new Map([...days].sort(([one], [other]) => one - other))
 
-  function isDue({ answerTimes, history, realParentId }: AnsweredCard, date: number) {
-    const last = answerTimes.findLastIndex(time => dateAt(time) < date)
-    if (last < 0) return dictionaryIds.includes(realParentId!)
-    const interval = reviewDays(setting, boxOf(history.slice(0, last + 1)))
-    return Day.add(dateAt(answerTimes[last]!), interval) <= date
+  /** The dates on which a card was answered, and whether it was due then. */
+  function datesOf({ answerTimes, history, realParentId }: AnsweredCard) {
+    const dates = new Map<number, boolean>()
+    let box = 1
+    for (const [at, time] of answerTimes.entries()) {
+      const date = time < since ? undefined : dateAt(time)
+      if (date !== undefined && !dates.has(date)) {
+        const isDue = at
+          ? Day.add(dateAt(answerTimes[at - 1]!), reviewDays(setting, box)) <= date
+          : dictionaryIds.includes(realParentId!)
+        dates.set(date, isDue)
+      }
+      box = boxAfter(box, history[at]!)
+    }
+    return dates
   }
 }
