@@ -90,7 +90,7 @@ function headerOf(headers: IncomingHttpHeaders, name: string) {
 }
 
 /** The hash by which the tables name a session: reading it doesn't let anybody in. */
-export function nameOfSession(session: string) {
+function nameOfSession(session: string) {
   if (session.length < 16 || session.length > 200) {
     throw new Refused('impossible', 'The request names no session')
   }

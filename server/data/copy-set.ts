@@ -26,7 +26,7 @@ const written = [
 const identify = (card: Card) => String(crc32(JSON.stringify(written.map(name => card[name]))))
 
 /** The card that a learner has written, of which this may be a copy. */
-export const originOf = ({ id, originId }: Card) => originId || id
+const originOf = ({ id, originId }: Card) => originId || id
 
 /** What a copy of the card has of it. Sets of other services have no ids, so their copies are cards of their own. */
 export const copiedFrom = (card: Card): Partial<Card> => ({

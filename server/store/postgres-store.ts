@@ -2,30 +2,8 @@ import { setTimeout } from 'node:timers/promises'
 import pg from 'pg'
 import type { Value } from '../../shared/records/row'
 import { Refused, Unavailable } from '../basics/refused'
-import { among, checkSql, toPostgres } from './sql'
+import { among, toPostgres } from './sql'
 import { type Argument, Store } from './store'
-
-/** What only this engine is told. */
-const ownWords = [
-  'DATABASE',
-  'FOR',
-  'LOCAL',
-  'LOCKED',
-  'SEQUENCE',
-  'SKIP',
-  'current_schema',
-  'current_setting',
-  'generate_series',
-  'nextval',
-  'pg_advisory_xact_lock',
-  'pg_notify',
-  'setval',
-]
-
-function translate(sql: string) {
-  checkSql(sql, ownWords)
-  return toPostgres(sql)
-}
 
 /** PostgreSQL can't store the character NUL in a text. */
 const withoutNull = (value: string | undefined) => value?.replaceAll('\0', '')
@@ -152,7 +130,7 @@ export class PostgresStore extends Store<Connection> {
   }
 
   async define(sql: string) {
-    const statement = { text: translate(sql), query_timeout: setUpPatienceMs }
+    const statement = { text: toPostgres(sql), query_timeout: setUpPatienceMs }
     await reached((this.transaction?.connection.client ?? this.writing).query(statement))
   }
 
@@ -329,7 +307,7 @@ export class PostgresStore extends Store<Connection> {
     let statement = this.statements.get(sql)
     if (!statement) {
       // A named statement is planned only once.
-      statement = { name: `s${this.planned++}`, text: translate(sql) }
+      statement = { name: `s${this.planned++}`, text: toPostgres(sql) }
       this.statements.set(sql, statement)
     }
     const query = { ...statement, values: values.map(toBound), rowMode }

@@ -4,7 +4,6 @@ import Database from 'better-sqlite3'
 import type { Value } from '../../shared/records/row'
 import { makePrivate } from '../basics/private'
 import { longestWorkMs, nextTurn } from '../basics/turns'
-import { checkSql } from './sql'
 import { type Argument, Store } from './store'
 
 /** A plain message if the disk or the file caused the error. */
@@ -18,17 +17,6 @@ export function fileProblem(error: unknown) {
 /** Whether another process is writing to the file, and doesn't end soon. */
 export const isInUse = (error: unknown) =>
   error instanceof Database.SqliteError && error.code.startsWith('SQLITE_BUSY')
-
-/** What only this engine is told. */
-const ownWords = [
-  'BEGIN',
-  'COMMIT',
-  'IMMEDIATE',
-  'RELEASE',
-  'ROLLBACK',
-  'SAVEPOINT',
-  'pragma_table_info',
-]
 
 type Bound = Value | Buffer
 
@@ -46,7 +34,6 @@ class Connection {
   prepare(sql: string) {
     let statement = this.statements.get(sql)
     if (!statement) {
-      checkSql(sql, ownWords)
       statement = this.database.prepare<Bound[]>(sql)
       this.statements.set(sql, statement)
     }
@@ -164,7 +151,6 @@ export class SqliteStore extends Store<Connection> {
   }
 
   async define(sql: string) {
-    checkSql(sql)
     this.writer.database.exec(sql)
   }
 

@@ -3,8 +3,7 @@ const others: Readonly<Record<string, string>> = {
   ...{ đ: 'd', ð: 'd', ø: 'o', ł: 'l', ı: 'i' },
   ...{ æ: 'ae', œ: 'oe', ß: 'ss', þ: 'th' },
 }
-export const otherLetters = Object.keys(others)
-const isOther = new RegExp(`[${otherLetters.join('')}]`, 'g')
+const isOther = new RegExp(`[${Object.keys(others).join('')}]`, 'g')
 
 /** Signs on letters that people leave out: accents, and the vowels of Arabic and Hebrew, but not those of Thai or Hindi. */
 const accents = /(?=\p{M})[\p{Script=Inherited}\p{Script=Hebrew}]/gu
