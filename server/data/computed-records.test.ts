@@ -45,6 +45,9 @@ test('the days tell what is due and what was reviewed, wherever the learner live
     await ann.call('getCardDailies', { userId, appId, firstDay: before - 1, lastDay: in10 }),
   ).toMatchObject([now, { date: in3, cardNums: 1 }, { date: in10, cardNums: 1 }])
   expect(await ann.call('getCardDaily', { id })).toMatchObject(now)
+  expect(await ann.call('getCardDaily', { id: `${userId}_${appId}_today` })).toBeUndefined()
+  const all = { userId, appId, firstDay: 0, lastDay: Number.MAX_SAFE_INTEGER }
+  expect((await ann.call('getCardDailies', all)).length).toBeGreaterThan(2)
 })
 
 test('the histories of tests tell how each question was answered the first time', async () => {

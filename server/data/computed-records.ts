@@ -1,5 +1,6 @@
 import { AppConstants } from '../../shared/basics/constants'
 import { Day } from '../../shared/basics/day'
+import { groupBy } from '../../shared/basics/group'
 import { newUserSetting } from '../../shared/learning/settings'
 import {
   type AnswerMark,
@@ -9,15 +10,19 @@ import {
 } from '../../shared/learning/statistics'
 import { studyDays } from '../../shared/learning/study-days'
 import { dateIn, midnightIn, offsetAt } from '../../shared/learning/time-zones'
-import { CardDaily, ScoreHistory } from '../../shared/records'
-import { AnswerResult, Status } from '../../shared/records/codes'
+import { CardDaily, type CardProgress, ScoreHistory } from '../../shared/records'
+import { AnswerResult, CardType, Status } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
+import { inTurns } from '../basics/turns'
 import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import type { Tables } from '../store/tables'
 import type { Content } from './content'
 
 // These records follow from the learner's answers, so they are computed whenever somebody asks for them.
+
+/** Dates can't be much later. */
+const latestDay = Date.UTC(9999, 0)
 
 interface Data {
   readonly store: Store
@@ -44,11 +49,13 @@ export async function loadDue({ store }: Data, owner: Owner, from: number, to: n
 export async function loadDailies(
   context: Data,
   owner: Owner,
-  first: number,
-  last: number,
+  firstDay: number,
+  lastDay: number,
 ): Promise<CardDaily[]> {
   const { cardProgress, dailies, settings, topics } = context.tables
   const { appId, userId } = owner
+  const first = Math.max(firstDay, 0)
+  const last = Math.min(lastDay, latestDay)
   // If the clocks change in between, this leads to the first or second hour of each day.
   const offset = Math.min(offsetAt(first), offsetAt(last))
   const isStudied = 'userId = ? AND appId = ? AND lastUpdate >= ?'
@@ -56,18 +63,19 @@ export async function loadDailies(
   const [setting = newUserSetting(userId, false)] = await settings.select('userId = ?', userId)
   const isDictionary = 'userId = ? AND importedId = ?'
   const dictionaries = await topics.select(isDictionary, userId, AppConstants.dictionaryTopicMark)
-  const studied = studyDays(cards, first, {
+  const learner = {
     setting,
     dictionaryIds: dictionaries.map(({ id }) => id!),
-    dateAt: time => dateIn(offset, time),
-  })
+    dateAt: (time: number) => dateIn(offset, time),
+  }
+  const reviewed = await inTurns(countReviews(cards, first, learner), context.store.begun)
   const days = new Map<number, CardDaily>()
   const add = (date: number, counts: Partial<CardDaily>) => {
     const day = days.get(date) ?? newCardDaily(userId, appId, date)
     days.set(date, CardDaily.copy(day, { ...counts, date: midnightIn(offset, date) }))
   }
-  for (const [date, { reviewed }] of studied) {
-    if (reviewed && date <= Day.ofMidnight(last)) add(date, { cardNumsStudied: reviewed })
+  for (const [date, count] of reviewed) {
+    if (date <= Day.ofMidnight(last)) add(date, { cardNumsStudied: count })
   }
   for (const { count, reviewDate } of await loadDue(context, owner, first, last)) {
     add(Day.ofMidnight(reviewDate), { cardNums: count })
@@ -81,10 +89,29 @@ export async function loadDailies(
   return [...days.values()].map(day => CardDaily.copy(day, { status: statusOf.get(day.id) ?? 0 }))
 }
 
+/** The number of reviews on each date. Others get their turn after each card or passage. */
+function* countReviews(
+  cards: readonly CardProgress[],
+  since: number,
+  learner: Parameters<typeof studyDays>[2],
+) {
+  const counts = new Map<number, number>()
+  const isPart = ({ cardType }: CardProgress) => cardType === CardType.part
+  const questions = groupBy(cards, card => (isPart(card) ? card.realParentId : card.cardId))
+  for (const own of questions.values()) {
+    for (const [date, { reviewed }] of studyDays(own, since, learner)) {
+      if (reviewed) counts.set(date, (counts.get(date) ?? 0) + reviewed)
+    }
+    yield
+  }
+  return counts
+}
+
 /** The day with such an id, which ends with its date. */
 export async function loadDaily(context: Data, owner: Owner, id: string) {
   const [day = 0, month = 0, year = 0] = id.split('_').at(-1)!.split('/').map(Number)
   const date = new Date(year, month - 1, day).getTime()
+  if (!(date > 0 && date < latestDay)) return undefined
   // Where the learner is, reviews are planned for midnight.
   const sql =
     'SELECT min(reviewDate) AS midnight FROM CardProgress WHERE userId = ? AND appId = ? AND reviewDate >= ?'
