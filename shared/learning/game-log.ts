@@ -13,7 +13,7 @@ import { CardType } from '../records/codes'
 import type { Id } from '../records/fields'
 import { putInBox } from './boxes'
 import { type Learnt, learntPercent } from './learnt'
-import { answered, boxTopicId, joined, newCardProgress } from './review'
+import { answered, boxTopicId, joined, mostAheadMs, newCardProgress } from './review'
 import { newCardUserStatistic, withAnswer } from './statistics'
 import { afterVisit, countCards, newTopicHistory } from './topics'
 
@@ -112,10 +112,11 @@ const endOf = (log: GameLog) => log.answers.at(-1)!.time
 
 /** The answers join those that are known, which may be later ones if the game was left open. */
 const progressAfter = (log: GameLog, learner: Learner): CardProgress[] =>
-  [...groupBy(log.answers, answer => answer.cardId).values()].map(answers => {
-    const last = answers.at(-1)!
-    const { cardId: id, topicId, parentId, database } = last
+  [...groupBy(log.answers, answer => answer.cardId)].map(([id, given]) => {
     const known = learner.progress.get(id)
+    const answers = afterFuture(given, known)
+    const last = answers.at(-1)!
+    const { topicId, parentId, database } = last
     const card =
       known ?? newCardProgress(Card.create({ id, topicId, parentId }), log.userId, log.appId)
     const played = CardProgress.copy(answered(card, answers, learner.settings), {
@@ -125,6 +126,17 @@ const progressAfter = (log: GameLog, learner: Learner): CardProgress[] =>
     })
     return known ? joined(played, known, learner.settings) : played
   })
+
+/**
+ * If the known answers are from the future, the clock was set back since, such as by an empty battery. What the learner
+ * answers now still comes after them.
+ */
+function afterFuture(answers: readonly Answer[], known?: CardProgress): readonly Answer[] {
+  const latest = known?.answerTimes.at(-1) ?? 0
+  if (latest <= Date.now() + mostAheadMs) return answers
+  const missing = latest + 1 - answers[0]!.time
+  return answers.map(answer => ({ ...answer, time: answer.time + missing }))
+}
 
 /** The progress of a passage is the percentage of its questions that were last answered right. */
 function partsOf(log: GameLog, passageId: Id) {

@@ -281,18 +281,19 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
   }
 
   /**
-   * Corrects answers from a clock that was far ahead, which would always be the latest ones. `now` is the right time, as
-   * far as it is known. Returns whether anything was wrong.
+   * Corrects answers from a clock that was far ahead, which would always be the latest ones. `aheadMs` is how far it still
+   * is, as far as it is known. Returns whether anything was wrong.
    */
-  async correctTimes(now: number): Promise<boolean> {
+  async correctTimes(aheadMs = 0): Promise<boolean> {
     const { appId, turns } = this.owner
+    const now = () => Date.now() - aheadMs
     // A clock that was reset tells nothing about the others.
-    if (now < earliestTime) return false
+    if (now() < earliestTime) return false
     const ahead = () =>
-      this.load('appId = ? AND lastUpdate > ?', [appId, String(now + mostAheadMs)])
+      this.load('appId = ? AND lastUpdate > ?', [appId, String(now() + mostAheadMs)])
     if (!(await ahead()).length) return false
     await turns.take(async () => {
-      const right = (await ahead()).map(record => withRightTimes(record, now, settings()))
+      const right = (await ahead()).map(record => withRightTimes(record, now(), settings()))
       await this.here.database.write(this.here.saving(right))
     })
     return true

@@ -57,7 +57,7 @@ export class LearnerData {
   readonly recovery = new Recovery(
     this.owner,
     () => [...this.tables, this.uploads],
-    now => this.progress.correctTimes(now),
+    aheadMs => this.progress.correctTimes(aheadMs),
   )
   /** Whether this device has what the learner did elsewhere. At a start, the tables tell. */
   private isWhole?: boolean
@@ -174,7 +174,7 @@ export class LearnerData {
   private async exchange() {
     const { hasAccount, signal } = this.owner
     // Without an account, nothing tells whether the clock is right, but one that was reset is wrong.
-    if (!hasAccount && (await this.progress.correctTimes(Date.now()))) {
+    if (!hasAccount && (await this.progress.correctTimes())) {
       this.remind()
       fire('LearnerDataChangedEvent')
     }

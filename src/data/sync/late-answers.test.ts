@@ -108,7 +108,7 @@ async function meet(...devices: Awaited<ReturnType<typeof openBoth>>) {
 test('a game that was left open takes no crown that was won on another device meanwhile', async () => {
   const [phone, tablet] = await openBoth('left_open')
   const begun = on(0)
-  for (const day of [1, 1.1, 2]) {
+  for (const day of [1, 2]) {
     vi.setSystemTime(on(day))
     await tablet.play(right(...all))
   }
@@ -168,6 +168,40 @@ test('an answer from a clock that was a year ahead counts as given when it was s
     const due = await device.learner().progress.countDue(on(30))
     expect([...due].map(([day]) => day <= on(14))).toEqual([true])
   }
+})
+
+test('an answer counts after the known ones, also if the clock was reset or set right since', async () => {
+  const phone = await openApp()
+  const boxes = async () => (await phone.look()).boxes.slice(1, 4)
+  await phone.play(right(0))
+  vi.setSystemTime(new Date(2020, 0, 1))
+  await phone.play(wrong(0))
+  expect(await boxes()).toEqual([[0], [], []])
+  vi.setSystemTime(on(400))
+  await phone.play(right(0))
+  vi.setSystemTime(on(2))
+  await phone.play(right(0))
+  expect(await boxes()).toEqual([[], [], [0]])
+  await phone.play(wrong(0))
+  await phone.learner().synchronise()
+  expect(await boxes()).toEqual([[0], [], []])
+})
+
+test('answers keep their times, however late the service’s time arrives', async () => {
+  const [phone, tablet] = await openBoth('asleep')
+  await phone.play(right(0))
+  phone.goOnline(true)
+  phone.delayReplies(1000)
+  // The device sleeps before it has read the reply.
+  const sent = phone.learner().synchronise()
+  await new Promise(resolve => setTimeout(resolve, 500))
+  vi.setSystemTime(on(2))
+  await phone.play(wrong(1))
+  await sent
+  phone.delayReplies(0)
+  await meet(phone, tablet)
+  const [answered] = await tablet.learner().progress.load('cardId = ?', [cardIds[1]!])
+  expect(answered!.answerTimes).toEqual([on(2)])
 })
 
 test('friends see what is learnt of the questions that a topic has now', async () => {

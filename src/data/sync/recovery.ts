@@ -44,8 +44,8 @@ export class Recovery {
   constructor(
     private readonly owner: Owner,
     private readonly parts: () => readonly Recoverable[],
-    /** Called with the service's time, before anything is sent. */
-    private readonly hearTime: (now: number) => Promise<unknown>,
+    /** Called with how far this device's clock is ahead of the service's, before anything is sent. */
+    private readonly compareClocks: (aheadMs: number) => Promise<unknown>,
   ) {}
 
   /** Compares the service's memory with this device's. Callers at the same time share one request. */
@@ -73,10 +73,12 @@ export class Recovery {
     // Even the first answers that are sent may have wrong times.
     const isFirst = !latest.flat().length && !marks.length
     if (isFirst && !(await findWaiting(this.owner)).length) return
+    // The device may sleep before it has read the reply.
+    const askedAt = Date.now()
     const memory = await askMemory(latest.flat().slice(0, mostAtOnce))
     if (signal.aborted) return
     const { mark, now, starts } = memory
-    await this.hearTime(now)
+    await this.compareClocks(askedAt - now)
     this.checked = { result: undefined, mark, start: starts.at(-1)?.[0] }
     const since = Math.min(...marks.map(each => lostSince(each, memory)))
     if (!memory.missing.length && since === Infinity) return this.forget(latest)
