@@ -1,9 +1,15 @@
 import { expect, test } from 'vitest'
 import { CardProgress } from '../../shared/records'
+import { withUnsent } from '../../shared/records/record'
 import { refusals } from '../../shared/wire/refusals'
+import type { Caller } from '../callers/caller'
 import { openStore } from '../store/open-store'
+import { createTables } from '../store/tables'
+import { emptyDatabase } from '../testing/database'
 import { appId } from '../testing/device'
 import { useService } from '../testing/service'
+import { LearnerRows } from './learner-rows'
+import type { Live } from './live'
 
 const { database, learner } = useService()
 
@@ -47,4 +53,31 @@ test('an answer from a clock that is far ahead is refused, since it would always
   await ben.call('updateCardProgress', { records: [later] })
   const asked = { parentId: '-1', userId: ben.userId, appId, since: -1 }
   expect(await ben.call('getCardsProgress', asked)).toMatchObject([{ answerTimes }])
+})
+
+test('a new field of a card’s progress stays when an app sends answers that does not know it', async () => {
+  const data = await emptyDatabase()
+  const store = openStore(data.database)
+  const tables = await createTables(store)
+  const live = { tell: () => {} } as unknown as Live
+  const caller = { signedIn: () => ({ id: 'ann' }) } as unknown as Caller
+  const rows = new LearnerRows(store, tables, live)
+  const answer = (id: string, time: number, difficultyLevel: number) =>
+    CardProgress.create({
+      ...{ id, userId: 'ann', history: [1], answerTimes: [time], lastUpdate: time },
+      difficultyLevel,
+    })
+  await rows.save(caller, [answer('1', 5, 3), answer('2', 5, 3)])
+  const sent = [answer('1', 4, 0), answer('2', 6, 0)]
+  await rows.save(
+    caller,
+    sent.map(record => withUnsent(record, ['difficultyLevel'])),
+  )
+  const stored = await tables.cardProgress.select('userId = ? ORDER BY id', 'ann')
+  expect(stored.map(card => [card.answerTimes, card.difficultyLevel])).toEqual([
+    [[4, 5], 3],
+    [[5, 6], 3],
+  ])
+  await store.close()
+  data.remove()
 })

@@ -2,7 +2,13 @@ import { joined, mostAheadMs } from '../../shared/learning/review'
 import { newUserSetting } from '../../shared/learning/settings'
 import { CardProgress, ScoreHistory } from '../../shared/records'
 import type { Id } from '../../shared/records/fields'
-import { keyOf, type RecordType, recordTypeOf } from '../../shared/records/record'
+import {
+  keyOf,
+  type RecordType,
+  recordTypeOf,
+  unsentFields,
+  withUnsent,
+} from '../../shared/records/record'
 import { keyColumn } from '../../shared/records/row'
 import { partLength } from '../../shared/wire/wire'
 import { Refused } from '../basics/refused'
@@ -117,7 +123,8 @@ export class LearnerRows {
       const next = before ? joined(record, before, setting) : record
       if (next === before) continue
       all.set(record.id, next)
-      changed.set(record.id, next)
+      // What the sender doesn't know of a card stays as it is.
+      changed.set(record.id, withUnsent(next, unsentFields(record)))
     }
     await cardProgress.save([...changed.values()], mark)
     // What devices compute from the answers isn't told: two that don't agree would go on correcting each other.
