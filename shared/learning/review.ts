@@ -128,19 +128,25 @@ export function withRightTimes(card: CardProgress, now: number, setting: UserSet
   const results = [...resultsOf(card)]
   const latest = now + mostAheadMs
   const ahead = Math.max(Date.now(), ...results.map(([time]) => time)) - now
-  const right = results.map(
-    ([time, result]) => [time > latest ? time - ahead : time, result] as const,
-  )
-  const sorted = right.sort(byTime)
+  const right = new Map(results.filter(([time]) => time <= latest))
+  for (const [time, result] of results) {
+    if (time <= latest) continue
+    let given = time - ahead
+    // No two answers have the same time.
+    while (right.has(given)) given--
+    right.set(given, result)
+  }
+  const sorted = [...right].sort(byTime)
   const history = sorted.map(([, result]) => result)
-  const lastUpdate = sorted.at(-1)?.[0] ?? now
   const next = CardProgress.copy(card, {
     answerTimes: sorted.map(([time]) => time),
     history,
     boxNum: boxOf(history),
-    lastUpdate,
+    // Later than any change that may be on its way to the service without this one.
+    lastUpdate: latest,
   })
-  return card.reviewDate > 0 ? scheduleReview(next, setting, Day.start(lastUpdate)) : next
+  const last = sorted.at(-1)?.[0] ?? now
+  return card.reviewDate > 0 ? scheduleReview(next, setting, Day.start(last)) : next
 }
 
 /** Sets the next review, according to the learner's interval for the box. */
