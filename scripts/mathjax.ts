@@ -1,4 +1,5 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { sep } from 'node:path'
 import type { Plugin } from 'vite'
 
 const engine = 'node_modules/mathjax/'
@@ -29,7 +30,8 @@ export function mathjax(): Plugin {
         [engine, engineFiles, 'mathjax/'],
         [font, fontFiles, 'mathjax/font/'],
       ] as const) {
-        for (const path of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
+        for (const name of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
+          const path = name.split(sep).join('/')
           if (!wanted.test(path)) continue
           this.emitFile({
             type: 'asset',

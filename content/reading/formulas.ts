@@ -1,3 +1,5 @@
+import { isAbsolute } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import mathjax from 'mathjax'
 import { isMath } from '../../shared/basics/is-math'
 import { plainText } from '../../shared/basics/plain-text'
@@ -11,7 +13,11 @@ import { isGenerated, theoryFile } from './topics'
 export async function checkFormulas({ courses, topics }: ParsedContent) {
   const mistakes = new Mistakes()
   await mathjax.init({
-    loader: { load: ['input/tex'] },
+    loader: {
+      load: ['input/tex'],
+      // Node takes the drive of a Windows path for a protocol.
+      require: (file: string) => import(isAbsolute(file) ? pathToFileURL(file).href : file),
+    },
     tex: { ...tex, packages: { '[-]': ['noundefined'] } },
     startup: { typeset: false },
   })
