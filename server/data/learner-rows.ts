@@ -10,7 +10,7 @@ import {
   withUnsent,
 } from '../../shared/records/record'
 import { keyColumn } from '../../shared/records/row'
-import { partLength } from '../../shared/wire/wire'
+import { partLength } from '../../shared/wire/limits'
 import { Refused } from '../basics/refused'
 import type { Caller } from '../callers/caller'
 import type { RecordTable } from '../store/record-table'

@@ -6,7 +6,7 @@ import {
   requestHeader,
   sessionHeader,
   startHeader,
-} from '../../shared/wire/wire'
+} from '../../shared/wire/headers'
 import { Refused, Unavailable } from '../basics/refused'
 import { fileProblem } from '../store/sqlite-store'
 

@@ -1,6 +1,6 @@
 import { Conversation, type Discussion } from '../../shared/records'
 import type { Id } from '../../shared/records/fields'
-import { mostConversations } from '../../shared/wire/wire'
+import { mostConversations } from '../../shared/wire/limits'
 import { type Account, learners, shownName } from '../callers/caller'
 import { limitStrangers, notify } from '../data/notices'
 import { among } from '../store/sql'

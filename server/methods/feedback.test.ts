@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { requestHeader } from '../../shared/wire/wire'
+import { requestHeader } from '../../shared/wire/headers'
 import { startServer } from '../http/server'
 import { openStore } from '../store/open-store'
 import { emptyDatabase } from '../testing/database'

@@ -12,8 +12,9 @@ import {
   Topic,
   UserInfo,
 } from '../../shared/records'
+import { requestHeader, sessionHeader } from '../../shared/wire/headers'
 import { refusals } from '../../shared/wire/refusals'
-import { requestHeader, sessionHeader, writeRequest } from '../../shared/wire/wire'
+import { writeRequest } from '../../shared/wire/wire'
 import { Attempts } from '../callers/attempts'
 import { Quota } from '../callers/quota'
 import { cards } from '../methods/topics'

@@ -1,5 +1,6 @@
+import { mostIds } from '../../shared/wire/limits'
 import type { ArgumentsOf, MethodName } from '../../shared/wire/methods'
-import { mostIds, type Request, readRequest } from '../../shared/wire/wire'
+import { type Request, readRequest } from '../../shared/wire/wire'
 import { maxDepth } from '../../shared/wire/writer'
 import { Refused } from '../basics/refused'
 import { type Caller, needsAccount } from '../callers/caller'

@@ -19,15 +19,10 @@ import {
   UserInfo,
   UserSetting,
 } from '../../shared/records'
+import { markHeader, requestHeader } from '../../shared/wire/headers'
 import { type ArgumentsOf, type MethodName, methods } from '../../shared/wire/methods'
 import { refusals } from '../../shared/wire/refusals'
-import {
-  markHeader,
-  readReply,
-  requestHeader,
-  type WireFailure,
-  writeRequest,
-} from '../../shared/wire/wire'
+import { readReply, type WireFailure, writeRequest } from '../../shared/wire/wire'
 import { databasePlans } from '../../src/storage/databases'
 import { startServer } from '../http/server'
 import { openStore } from '../store/open-store'

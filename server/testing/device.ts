@@ -2,16 +2,9 @@ import { setTimeout } from 'node:timers/promises'
 import { newUuid } from '../../shared/basics/uuid'
 import { edition } from '../../shared/editions/chosen'
 import { CardProgress, UserInfo } from '../../shared/records'
+import { fieldsHeader, markHeader, requestHeader, sessionHeader } from '../../shared/wire/headers'
 import type { ArgumentsOf, MethodName } from '../../shared/wire/methods'
-import {
-  fieldsHeader,
-  knownFields,
-  markHeader,
-  readReply,
-  requestHeader,
-  sessionHeader,
-  writeRequest,
-} from '../../shared/wire/wire'
+import { knownFields, readReply, writeRequest } from '../../shared/wire/wire'
 
 export const { appId } = edition
 

@@ -11,3 +11,11 @@ export const mostNewerNotices = 100
 export const mostCards = 10_000
 /** How long the service remembers requests. Devices ask about them after a restore from a backup. */
 export const requestsKeptMs = 180 * 86_400_000
+/** In characters, in both directions. Longer messages are rejected without parsing. */
+export const maxLength = 32 * 1024 * 1024
+/** In a request: more ids than an edition has cards, and than anybody has friends. */
+export const mostIds = 3000
+/** A reply with at least so many changed rows may be only the first part of them. */
+export const partLength = 5000
+/** The same for conversations. */
+export const mostConversations = 200

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import { allRecords, Card, CardProgress, Topic } from '../records'
 import type { Field } from '../records/fields'
 import { deviceOnly, type RecordType } from '../records/record'
+import { maxLength } from './limits'
 import { isConstant, type Method, type MethodName, methods } from './methods'
 import {
-  maxLength,
   readReply,
   readRequest,
   type WireFailure,

@@ -2,6 +2,7 @@ import { ServerException } from '../records'
 import { any } from '../records/fields'
 import { recordTypeOf } from '../records/record'
 import { WireFailure } from './failure'
+import { maxLength } from './limits'
 import {
   type ArgumentsOf,
   isConstant,
@@ -19,31 +20,6 @@ export { WireFailure, type WireProblem } from './failure'
 export { type KnownFields, knownFields, parseKnown } from './types'
 
 // Installed phone apps know only this format of messages, so JSON or protocol buffers can't take its place.
-
-/** Additional headers that aren't part of the original format. */
-export const sessionHeader = 'X-Session'
-/** The request id, which stays the same for retries. */
-export const requestHeader = 'X-Request'
-/** The mark of the latest change in a response. */
-export const markHeader = 'X-Mark'
-/** The latest start of the service that has changed the learner's rows, beside a mark. */
-export const startHeader = 'X-Start'
-/** Marks the service's own refusals of files: a proxy's may end when its settings change. */
-export const refusalHeader = 'X-Refusal'
-/** The additional fields of records that the app knows; absent if there are none. */
-export const fieldsHeader = 'X-Fields'
-
-/** Longer messages are rejected without parsing, in both directions. */
-export const maxLength = 32 * 1024 * 1024
-
-/** The most ids in a request: more than an edition has cards, and than anybody has friends. */
-export const mostIds = 3000
-
-/** A reply with at least so many changed rows may be only the first part of them. */
-export const partLength = 5000
-
-/** The same for conversations. */
-export const mostConversations = 200
 
 const service = 'com.tavrin.client.DataService'
 const policy = '3AE2F33E0901FDBC13CD88E85AAA05F2'

@@ -1,13 +1,13 @@
 import { AppConstants } from '../../shared/basics/constants'
 import {
   fieldsHeader,
-  knownFields,
   markHeader,
-  maxLength,
   requestHeader,
   sessionHeader,
   startHeader,
-} from '../../shared/wire/wire'
+} from '../../shared/wire/headers'
+import { maxLength } from '../../shared/wire/limits'
+import { knownFields } from '../../shared/wire/wire'
 import { CallFailure, noAnswer } from './failure'
 
 export const connection = {

@@ -1,4 +1,4 @@
-import { WireFailure, type WireProblem } from '../../shared/wire/wire'
+import { WireFailure, type WireProblem } from '../../shared/wire/failure'
 
 /**
  * Why a call failed:

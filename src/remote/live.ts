@@ -1,7 +1,7 @@
 import { anyOf } from '../../shared/basics/signals'
+import { sessionHeader } from '../../shared/wire/headers'
 import { type LiveChange, type LiveLine, mostPaths } from '../../shared/wire/live'
 import { refusals } from '../../shared/wire/refusals'
-import { sessionHeader } from '../../shared/wire/wire'
 import { fire, on } from '../core/events'
 import { panels } from '../core/panels'
 import { onSession } from '../core/session'

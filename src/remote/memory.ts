@@ -1,4 +1,4 @@
-import { sessionHeader } from '../../shared/wire/wire'
+import { sessionHeader } from '../../shared/wire/headers'
 import { session } from '../core/session'
 import { connection, request } from './connection'
 import { CallFailure } from './failure'

@@ -1,14 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Course, Topic, UserInfo } from '../../shared/records'
-import {
-  markHeader,
-  readRequest,
-  requestHeader,
-  sessionHeader,
-  writeException,
-  writeRefusal,
-  writeReply,
-} from '../../shared/wire/wire'
+import { markHeader, requestHeader, sessionHeader } from '../../shared/wire/headers'
+import { readRequest, writeException, writeRefusal, writeReply } from '../../shared/wire/wire'
 import { beginAsGuest } from '../core/session'
 import { speakThrough } from '../core/ui'
 import { ask, type CallFailure, call, connect, isServiceThere } from '.'

@@ -1,5 +1,5 @@
 import type { UploadBucket } from '../../shared/basics/uploads'
-import { refusalHeader, sessionHeader } from '../../shared/wire/wire'
+import { refusalHeader, sessionHeader } from '../../shared/wire/headers'
 import { connection, request } from './connection'
 import { CallFailure } from './failure'
 

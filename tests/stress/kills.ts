@@ -8,7 +8,8 @@ import { startPostgres } from '../../server/testing/postgres'
 import { newUuid } from '../../shared/basics/uuid'
 import { CardUserStatistic } from '../../shared/records'
 import { Skill } from '../../shared/records/codes'
-import { requestHeader, WireFailure } from '../../shared/wire/wire'
+import { requestHeader } from '../../shared/wire/headers'
+import { WireFailure } from '../../shared/wire/wire'
 
 const services = 5
 const killsEach = 20

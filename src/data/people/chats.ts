@@ -1,7 +1,7 @@
 import type { Conversation, Discussion, Profile } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
 import { text } from '../../../shared/texts'
-import { mostConversations } from '../../../shared/wire/wire'
+import { mostConversations } from '../../../shared/wire/limits'
 import { displayName, perSession, userId } from '../../core/session'
 import { ask, call } from '../../remote'
 import { listen } from '../../remote/live'

@@ -1,6 +1,6 @@
 import { allFriendIds, socialOf } from '../../../shared/people/users'
 import { type Profile, UserSocial } from '../../../shared/records'
-import { mostIds } from '../../../shared/wire/wire'
+import { mostIds } from '../../../shared/wire/limits'
 import { ownAppId, perEdition } from '../../core/edition'
 import { currentUser, session } from '../../core/session'
 import { ask, call } from '../../remote'

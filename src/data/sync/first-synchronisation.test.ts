@@ -4,7 +4,7 @@ import { Day } from '../../../shared/basics/day'
 import { cardProgressId } from '../../../shared/learning/review'
 import { CardProgress } from '../../../shared/records'
 import { CardType } from '../../../shared/records/codes'
-import { partLength } from '../../../shared/wire/wire'
+import { partLength } from '../../../shared/wire/limits'
 import { cardIds, form, openDevice } from '../testing/device'
 
 vi.setConfig({ testTimeout: 600_000 })
