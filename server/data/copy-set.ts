@@ -1,14 +1,17 @@
 import { AppConstants } from '../../shared/basics/constants'
 import { Card, CardData, Topic } from '../../shared/records'
-import { TopicStatus, TopicType } from '../../shared/records/codes'
+import { Status, TopicStatus, TopicType } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
 import { crc32 } from '../../shared/wire/types'
 import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import type { Tables } from '../store/tables'
 
-/** What the author of a card writes. All else belongs to whoever has the card, such as its place and languages. */
-const written = [
+/**
+ * What the author of a card writes. All else belongs to whoever has the card, such as its place and languages. New
+ * fields come at the end.
+ */
+export const written = [
   'frontText',
   'frontImage',
   'frontSound',
@@ -23,7 +26,18 @@ const written = [
   'multiChoices',
 ] as const satisfies readonly (keyof Card)[]
 
-const identify = (card: Card) => String(crc32(JSON.stringify(written.map(name => card[name]))))
+/** The fields that count in each checksum. Later ones only count where they are filled, so that older checksums hold. */
+const alwaysCounted = 12
+
+/**
+ * The checksum is stored with the copy and goes with it to its learner's devices. So it also tells what one of them has
+ * changed that was offline while the copy was corrected here.
+ */
+function identify(card: Card) {
+  const values = written.map(name => card[name])
+  while (values.length > alwaysCounted && !values.at(-1)?.length) values.pop()
+  return String(crc32(JSON.stringify(values)))
+}
 
 /** The card that a learner has written, of which this may be a copy. */
 const originOf = ({ id, originId }: Card) => originId || id
@@ -37,6 +51,26 @@ export const copiedFrom = (card: Card): Partial<Card> => ({
 
 /** Whether the learner has left a copy as it was. */
 export const isUntouched = (copy: Card) => identify(copy) === copy.originText
+
+/**
+ * A card that its author has removed, as somebody sees it who has a copy and wrote about it. Only for learners who have
+ * had the card too, and without what others have changed in theirs.
+ */
+export async function removedCard(
+  id: Id | undefined,
+  userId: string,
+  { store, tables }: SetData,
+): Promise<Card | undefined> {
+  const had = 'SELECT 1 FROM Card WHERE userId = ? AND (id = ? OR originId = ?)'
+  if (!id || !(await store.first(had, userId, id, id))) return undefined
+  const isThere = `status = ${Status.published}`
+  const writers = 'SELECT userId FROM Discussion WHERE parentId = ?'
+  const copies = `userId IN (${writers}) AND originId = ? AND ${isThere} ORDER BY lastUpdate DESC`
+  const copy = (await tables.cards.select(copies, id, id)).find(isUntouched)
+  if (!copy) return undefined
+  const { backLanguage, frontLanguage, lastUpdate } = copy
+  return Card.create({ ...copiedFrom(copy), id, lastUpdate, backLanguage, frontLanguage })
+}
 
 export interface SetData {
   readonly store: Store

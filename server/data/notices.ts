@@ -222,7 +222,7 @@ async function isUnseen(
 /** Learners' own cards have ids that no number of JSON holds exactly. */
 const inJson = (id: Id) => (Number.isSafeInteger(Number(id)) ? Number(id) : id)
 
-/** Tells those who wrote there before of a comment or a reply, and the author of an own card of questions about it. */
+/** Tells those who wrote there before of a comment or a reply, and the teachers of an own card of questions about it. */
 export async function tellFollowers(
   carriers: NoticeCarriers,
   sender: Account,
@@ -236,15 +236,18 @@ export async function tellFollowers(
   const followers = await followersOf(carriers, parentId!)
   const delivery = { sender, appId, time: createdTime! }
   if (!comment) {
-    const author = type === TalkType.card && (await authorOf(carriers, parentId!))
-    if (author && !followers.includes(author)) followers.push(author)
+    const teachers = type === TalkType.card ? await teachersOf(carriers, parentId!, sender.id) : []
     const [COMMENT_CARD_ID, COMMENT_ID] = [inJson(parentId!), Number(id)]
     const details = { COMMENT_CARD_ID, COMMENT_ID, COMMENT_DATE: createdTime }
-    return notify(carriers, { ...delivery, receivers: followers }, () => ({
-      event: 'comment',
-      objectId: parentId,
-      details,
-    }))
+    return notify(
+      carriers,
+      { ...delivery, receivers: [...new Set([...followers, ...teachers])] },
+      () => ({
+        event: 'comment',
+        objectId: parentId,
+        details,
+      }),
+    )
   }
   const [COMMENT_CARD_ID, COMMENT_ID] = [inJson(comment.parentId), Number(parentId)]
   const details = { COMMENT_CARD_ID, COMMENT_ID, REPLY_ID: Number(id) }
@@ -256,9 +259,19 @@ export async function tellFollowers(
   }))
 }
 
-async function authorOf({ store }: NoticeCarriers, cardId: Id) {
-  const sql = 'SELECT userId FROM Card WHERE id = ?'
-  return (await store.first<{ userId: string }>(sql, cardId))?.userId
+/**
+ * Who has written a card, and who has shared the set from which the asking learner has it: another teacher may have taken
+ * the card over and adapted it.
+ */
+async function teachersOf({ store }: NoticeCarriers, cardId: Id, askerId: string) {
+  const sql = `SELECT userId FROM Card WHERE id = ?
+    UNION SELECT Topic.userId FROM Card
+      JOIN CardSetCopy AS own ON own.userId = Card.userId AND own.topicId = Card.parentId
+      JOIN CardSetCopy AS shared ON shared.userId = '' AND shared.topicId = own.setId
+      JOIN Topic ON Topic.id = shared.setId
+      WHERE Card.userId = ? AND Card.originId = ?`
+  const found = await store.all<{ userId: string }>(sql, cardId, askerId, cardId)
+  return found.map(({ userId }) => userId)
 }
 
 async function followersOf({ store }: NoticeCarriers, parentId: Id) {

@@ -4,6 +4,7 @@ import { Approval, Status, TopicStatus } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
 import { mostCards, pageLength } from '../../shared/wire/limits'
 import { type Caller, everyone, learners } from '../callers/caller'
+import { removedCard } from '../data/copy-set'
 import type { Condition, RecordTable } from '../store/record-table'
 import { among } from '../store/sql'
 import type { ServiceContext } from './context'
@@ -170,11 +171,15 @@ export const cards = defineMethods({
       return new Map([...changed, ...missing].map(card => [card.id!, card]))
     },
   },
+  /** Questions about a card may come long after it was removed. */
   getCard: {
     way: 'read',
     callers: everyone,
-    run: async (caller, { id }, context) =>
-      (await findCards(caller, undefined, ['id = ?', id], context))[0],
+    async run(caller, { id }, context) {
+      const [card] = await findCards(caller, undefined, ['id = ?', id], context)
+      if (!caller.account || card?.status === Status.published) return card
+      return (await removedCard(id, caller.account.id, context)) ?? card
+    },
   },
   getCardIdsData: {
     way: 'read',

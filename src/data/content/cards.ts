@@ -42,7 +42,7 @@ export async function loadCards(database: number, ids: readonly Id[]): Promise<C
 
 /**
  * Finds a card by its id alone. If it isn't on the device, it is fetched from the service. Of another learner's card,
- * the own copy is found.
+ * the own copy is found, and of a removed one what others still have.
  */
 export async function findCard(id: Id): Promise<Card | undefined> {
   for (const database of [SourceCode.own, SourceCode.vocabulary, SourceCode.content]) {
@@ -50,7 +50,9 @@ export async function findCard(id: Id): Promise<Card | undefined> {
     if (card) return card
   }
   const [copy] = await learner().ownCards.load('originId = ?', [id])
-  return copy && (await loadCards(SourceCode.own, [copy.id!]))[0]
+  if (copy) return (await loadCards(SourceCode.own, [copy.id!]))[0]
+  const { result } = await ask('getCard', { id })
+  return result?.status === Status.published ? result : undefined
 }
 
 /** Returns whether any new cards were stored. */

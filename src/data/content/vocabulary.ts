@@ -17,6 +17,9 @@ const { english } = LanguageId
 
 export const vocabularyId: Id = '16'
 
+/** Longer ids belong to other databases. Without this check, all words would be loaded for nothing. */
+const mayHave = (ids: readonly Id[]) => ids.some(id => Number(id) < 2 ** 31)
+
 /** English words with translation and picture, grouped by category. */
 export const vocabulary: ContentSource = {
   code: SourceCode.vocabulary,
@@ -26,8 +29,7 @@ export const vocabulary: ContentSource = {
   },
 
   async topics(ids) {
-    // Longer ids belong to other databases; without this check all words would be loaded for nothing.
-    if (!ids.some(id => Number(id) < 2 ** 31)) return []
+    if (!mayHave(ids)) return []
     const known = [vocabularyRoot(), ...(await loadCategories())]
     return known.filter(({ id }) => ids.includes(id!))
   },
@@ -46,6 +48,7 @@ export const vocabulary: ContentSource = {
   },
 
   async cards(ids) {
+    if (!mayHave(ids)) return []
     const language = nativeLanguage()
     const words = await databases().vocabulary.query(
       `SELECT CAST(mediaId AS TEXT) AS id, CAST(native.parentId AS TEXT) AS parentId,

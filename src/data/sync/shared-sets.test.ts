@@ -152,5 +152,11 @@ test('what a teacher corrects, adds and removes reaches the pupils who have the 
     const { result } = await call('getMessageByUser', asked)
     expect(result?.results).toMatchObject([{ senderId: ann.learner().owner.userId }])
   })
+
+  // She sees what it is about, also after she has removed the card.
+  const removed = await teacher.card('a')
+  await teacher.deleteOwnCards([removed])
+  await teacher.synchronise()
+  expect(await teacher.findCard(removed.id!)).toMatchObject({ frontText: 'a', backText: '2' })
   await store.close()
 })

@@ -293,14 +293,16 @@ async function openGames() {
 }
 
 async function openOwnTopics() {
-  const [ownTopics, cardSets, { learner }] = await Promise.all([
+  const [ownTopics, cardSets, { findCard }, { learner }] = await Promise.all([
     import('../content/own-topics'),
     import('../content/card-sets'),
+    import('../content/cards'),
     import('../learner/learner'),
   ])
   return {
     ...ownTopics,
     ...cardSets,
+    findCard,
     createTopic: (name: string) => ownTopics.createOwnTopic(name, AppConstants.myDataRootId),
     addCard: ownTopics.addOwnCard,
     async deleteCards({ id }: TopicRecord) {
