@@ -57,6 +57,8 @@ export interface Quiz {
   readonly gameType?: number
   /** Other accepted word orders or spellings. */
   readonly code?: string
+  /** The language of a typed answer; 0 if unknown. */
+  readonly language?: number
 }
 
 /** The questions of a challenge, and the answers of the player who created it. */
@@ -145,6 +147,7 @@ function parseQuiz(raw: unknown): Quiz | [] {
     }),
     ...(typeof raw.gameType === 'number' && { gameType: raw.gameType }),
     ...(typeof raw.code === 'string' && { code: raw.code }),
+    ...(typeof raw.language === 'number' && { language: raw.language }),
   }
 }
 

@@ -2,7 +2,7 @@ import { numbersFrom } from '../basics/random'
 import { spokenText } from '../learning/cards'
 import type { ChallengeAnswer, ChallengeAnswers, Quiz } from '../learning/challenges'
 import { Card } from '../records'
-import { GameType, SourceCode } from '../records/codes'
+import { GameType, LanguageId, SourceCode } from '../records/codes'
 import { text } from '../texts'
 import type { Choice } from './kinds/choice'
 import type { SentResponse } from './kinds/kind'
@@ -31,7 +31,11 @@ export function writeQuiz(question: Question, choices: readonly Choice[]): Quiz 
     answers: choices.map(({ text }, i) => ({ a: text, i })),
     correctIndex: right.at(-1) ?? -1,
     ...(right.length > 1 && { correctIndexes: right }),
-    ...(gameType !== GameType.choice && { gameType, code: card.code }),
+    ...(gameType !== GameType.choice && {
+      gameType,
+      code: card.code,
+      language: card.backLanguage ?? 0,
+    }),
   }
 }
 
@@ -80,6 +84,8 @@ function cardOf(quiz: Quiz): Card {
     backTexts: right.length > 1 ? right : [],
     multiChoices: quiz.answers.flatMap(({ a }) => (right.includes(a) ? [] : a)),
     code: quiz.code ?? '',
+    // Older apps don't send it, and judge English spellings for all languages.
+    backLanguage: quiz.language ?? LanguageId.english,
   })
 }
 

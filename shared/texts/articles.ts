@@ -31,8 +31,12 @@ export function withArticles(word: string, languageId: number) {
   return before.map(article => article + word)
 }
 
+/** In Vietnamese, "bơ" alone is butter, and with the classifier of a fruit an avocado. */
+const isAvocado = (text: string) => /^(quả|trái) bơ$/i.test(text.normalize('NFC').trim())
+
 /** The word without an article, for comparison. */
 export function withoutArticle(text: string, languageId?: number) {
+  if (isAvocado(text)) return text
   const [first = '', ...others] = text
     .trim()
     .replace(/^(l|un)['’](?=\p{L})/iu, '')

@@ -20,6 +20,8 @@ const letters: Readonly<Record<number, string>> = {
   53: 'áéíñóúü',
   55: 'åäö',
   59: 'çğıöşü',
+  // With the tones, each of which can be on any vowel.
+  62: 'ăâđêôơư\u0300\u0301\u0303\u0309\u0323',
   65: 'áâãàçéêíóôõú',
 }
 
@@ -34,8 +36,14 @@ export function lettersFor(text: string, languageId: number) {
   const usual = specialLetters(languageId)
   // The small form of "İ" would have a second dot.
   const small = withoutVowelSigns(text).toLowerCase().replaceAll('i\u0307', 'i')
+  const signs: readonly string[] = usual.match(/\p{M}/gu) ?? []
+  const withoutSigns = (letter: string) =>
+    [...letter.normalize('NFD')]
+      .filter(part => !signs.includes(part))
+      .join('')
+      .normalize('NFC')
   const others = [...new Set(small)].filter(
-    letter => /[\p{L}\p{M}]/u.test(letter) && !canType(letter, usual),
+    letter => /[\p{L}\p{M}]/u.test(letter) && !canType(withoutSigns(letter), usual),
   )
   return [...usual, ...others.sort()]
 }

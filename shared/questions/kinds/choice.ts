@@ -67,9 +67,12 @@ export const choice: Kind<ChoiceQuestion, readonly number[]> = {
     // In the content, all answers to a question can be right. Others might be right, too.
     const isWhole = card.database === SourceCode.content && !card.backText && right.length > 1
     if (wrong.length === 0 && !isWhole) {
-      wrong = borrowAnswers(card, deck, sidesOf)
-        .slice(0, borrowedAt(masteryLevel(card)))
-        .map(({ answer }) => ({ ...answer, hint: '', right: false }))
+      const count = borrowedAt(masteryLevel(card))
+      wrong = borrowAnswers(card, deck, count, sidesOf).map(({ answer }) => ({
+        ...answer,
+        hint: '',
+        right: false,
+      }))
     }
     if (wrong.length === 0 && !isWhole) return undefined
     return {

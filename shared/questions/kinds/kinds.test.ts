@@ -71,12 +71,19 @@ describe('choices', () => {
       ...['rennen', 'Laufen'].map((backText, at) =>
         card(2 + at, { frontText: 'To run', backText }),
       ),
-      ...['Rennen', 'Joggen', 'LAUFEN'].map((backText, at) => card(4 + at, { backText })),
-      ...['gehen', 'Gehen', 'sitzen'].map((backText, at) => card(7 + at, { backText })),
+      ...['Rennen', 'Joggen', 'LAUFEN', 'laufen.', 'flitzen'].map((backText, at) =>
+        card(4 + at, { backText, backImage: `/${at}.png` }),
+      ),
+      ...['gehen', 'Gehen', 'gehen!', 'höre', 'ho\u0308re'].map((backText, at) =>
+        card(9 + at, { backText }),
+      ),
     ]
     const { wrong } = ask(run, lenders, 5)
-    expect(wrong.map(text => text.toLowerCase())).toEqual(['gehen', 'sitzen'])
-    const pairs = [run, card(2, { backText: 'Joggen' }), card(3)]
+    expect(wrong.map(text => text.replace('!', '').normalize('NFC').toLowerCase())).toEqual([
+      'gehen',
+      'höre',
+    ])
+    const pairs = [run, card(2, { backText: 'Joggen', backImage: '/2.png' }), card(3)]
     expect(differentPairs(pairs).map(({ id }) => id)).toEqual(['1', '3'])
   })
 

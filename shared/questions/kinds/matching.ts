@@ -6,11 +6,12 @@ import type { Id } from '../../records/fields'
 import { hasSpeakingTiles } from '../parts/listening'
 import { cardsOf, type QuestionData } from '../parts/question'
 import {
+  allRightAnswers,
+  answerKey,
   frontOf,
   isBlank,
-  meaningOf,
+  questionKey,
   rightAnswers,
-  rightMeanings,
   type Side,
   skillOf,
 } from '../parts/sides'
@@ -99,10 +100,10 @@ export function differentPairs(cards: readonly Card[]): Card[] {
     if (isPassage(card)) return false
     const sides = sidesOf(card)
     if (sides.length < 2 || sides.some(isBlank)) return false
-    const [front, answer] = sides.map(meaningOf) as [string, string]
-    const meanings = [front, ...rightMeanings(card)]
-    if (front === answer || meanings.some(meaning => taken.has(meaning))) return false
-    for (const meaning of meanings) taken.add(meaning)
+    const [front, answer] = sides.map(questionKey)
+    const keys = [front!, ...allRightAnswers(card).map(answerKey)]
+    if (front === answer || keys.some(key => taken.has(key))) return false
+    for (const key of keys) taken.add(key)
     return true
   })
 }

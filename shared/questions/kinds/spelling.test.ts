@@ -2,8 +2,10 @@ import { expect, test } from 'vitest'
 import { card, deck } from '../../../src/games/testing/fixtures'
 import { type Card, CardProgress } from '../../records'
 import { SourceCode } from '../../records/codes'
-import { offeredLetters, spelling } from './spelling'
+import { offeredLetters, spelling, typedQuestion } from './spelling'
 
+/** A learner who writes their own language on a keyboard of another one. */
+const foreign = { again: false, hasKeys: true, language: 0 }
 const game = { ...deck(), cards: [], waiting: [] }
 const make = (more: Partial<Card>) => spelling.make(card(1, { frontText: 'hot', ...more }), game)
 
@@ -33,7 +35,7 @@ test.each(['สวัสดี', 'नमस्ते', '你好', 'İzmir', 'كِ
   backText => {
     const question = make({ backText })!
     const typed = [...question.answer.toLowerCase()]
-    const offered = offeredLetters(question, 16)
+    const offered = offeredLetters(question, { language: 16, hasKeys: true, again: false })
     const text = typed.filter(letter => /[a-z]/.test(letter) || offered.includes(letter)).join('')
     expect(spelling.judge(question, { text, isSent: true })?.right).toBe(true)
   },
@@ -45,6 +47,34 @@ test('another usual spelling is right too', () => {
   expect(['neighbour', 'neighbor', 'naybour', ''].map(judge)).toEqual([true, true, false, false])
 })
 
+test.each<[language: number, answer: string, text: string, isOwn: boolean, right: boolean]>([
+  [16, 'to run', 'run', true, true],
+  [0, 'run / jog', 'to jog', true, true],
+  [16, 'to run', 'run', false, false],
+  [16, 'to run', 'to', true, false],
+  [24, 'der Hund', 'die Hund', true, false],
+])('in language %i, "%s" is written "%s" on a card (own: %s): %s', (...each) => {
+  const [backLanguage, backText, text, isOwn, right] = each
+  const database = isOwn ? SourceCode.own : SourceCode.content
+  const question = typedQuestion(card(1, { backLanguage, backText, database }))
+  expect(spelling.judge(question, { text, isSent: true })?.right).toBe(right)
+})
+
+test.each<[number, string, typeof foreign, string]>([
+  [62, 'cừu', foreign, 'ăâđêôơư\u0300\u0301\u0303\u0309\u0323'],
+  [62, 'cừu', { ...foreign, hasKeys: false }, ''],
+  [49, 'кот', foreign, ''],
+  [49, 'кот', { ...foreign, again: true }, 'кот'],
+  [49, 'кот', { ...foreign, language: 16 }, 'кот'],
+])(
+  'in language %i, learners can tap the letters of "%s" if %o',
+  (backLanguage, backText, from, offered) => {
+    const question = typedQuestion(card(1, { backLanguage, backText }))
+    const language = from.language || backLanguage
+    expect(offeredLetters(question, { ...from, language }).join('')).toBe(offered)
+  },
+)
+
 const phone: Partial<Card> = {
   frontText: 'mobile phone',
   frontLanguage: 16,
@@ -53,6 +83,7 @@ const phone: Partial<Card> = {
   code: 'Mobiltelefon / Smartphone',
   database: SourceCode.vocabulary,
 }
+const butter = { backText: 'bơ', backLanguage: 62, code: '' }
 const french = { backText: 'arbre', backLanguage: 21, code: '' }
 const english = { code: 'cell phone' }
 const written = { listening: { isOn: true } }
@@ -61,6 +92,7 @@ const heard = { ...english, progress: CardProgress.create({ history: [1] }) }
 test.each<[string, Partial<Card>, object, string, boolean]>([
   ['an article', {}, {}, 'das Handy', true],
   ['a synonym', {}, {}, 'mobiltelefon', true],
+  ['a classifier that makes it another word', butter, {}, 'quả bơ', false],
   ['a synonym with an article', {}, {}, 'Das Smartphone', true],
   ['an article that is part of the word', french, {}, "L'arbre", true],
   ['an article alone', {}, {}, 'das', false],

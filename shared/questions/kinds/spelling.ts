@@ -3,10 +3,10 @@ import { type Random, randomInt, shuffled } from '../../basics/random'
 import { masteryLevel, needsChoices } from '../../learning/cards'
 import { isShortAnswer } from '../../learning/study'
 import type { Card } from '../../records'
-import { GameType, LanguageId, Skill } from '../../records/codes'
+import { GameType, LanguageId, Skill, SourceCode } from '../../records/codes'
 import { labelled } from '../../texts'
 import { withoutArticle } from '../../texts/articles'
-import { isWritten, lettersFor, standsApart } from '../../texts/letters'
+import { isWritten, lettersFor, specialLetters, standsApart } from '../../texts/letters'
 import { turned } from '../parts/listening'
 import type { QuestionData } from '../parts/question'
 import {
@@ -37,17 +37,33 @@ export interface SpellingQuestion extends QuestionData {
   isSentence?: boolean
 }
 
-/** Words may have an article. A synonym is right, too, unless the learner writes what was heard. */
+/** The language of what is written; 0 if the card doesn't say it, as in imported lists. */
+const languageOf = ({ card, isTurned }: SpellingQuestion) =>
+  (isTurned ? card.frontLanguage : card.backLanguage) ?? 0
+
+/**
+ * Words may have an article, and verbs on the learner's own cards "to". A synonym is right, too, unless the learner
+ * writes what was heard.
+ */
 function isSpelledRight(question: SpellingQuestion, text: string) {
-  const { answer, card, front, isSentence, isTurned } = question
-  const language = (isTurned ? card.frontLanguage : card.backLanguage) || LanguageId.english
+  const { answer, card, front, isSentence } = question
+  const language = languageOf(question)
   if (isSentence) return isTypedRight([answer], text, language)
-  if (!isWord(card)) return isTypedRight([answer, ...otherAnswers(card)], text, language)
-  const bare = (word: string) => withoutArticle(word, language)
-  const accepted = [answer, ...(front.isHeard ? [] : otherAnswers(card))]
+  const synonyms = isWord(card) && front.isHeard ? [] : otherAnswers(card)
+  const accepted = [answer, ...answer.split(' / '), ...synonyms]
+  const bare = bareForm(card, language)
   return (
-    isTypedRight(accepted, text, language) || isTypedRight(accepted.map(bare), bare(text), language)
+    isTypedRight(accepted, text, language) ||
+    (bare !== undefined && isTypedRight(accepted.map(bare), bare(text), language))
   )
+}
+
+/** Returns nothing where each word counts. */
+function bareForm(card: Card, language: number) {
+  if (isWord(card)) return (text: string) => withoutArticle(text, language)
+  const canBeEnglish = !language || language === LanguageId.english
+  if (card.database !== SourceCode.own || !canBeEnglish) return undefined
+  return (text: string) => text.trim().replace(/^to\s+/i, '')
 }
 
 export interface Written {
@@ -68,10 +84,18 @@ const isDictated = (card: Card, random?: Random) =>
   card.backHint.trim().split(/\s+/).length > 3 &&
   randomInt(2, random) === 0
 
-/** The special letters that learners can tap, unless the answer is in the language of their keyboard. */
-export function offeredLetters({ answer, card, isTurned }: SpellingQuestion, ownLanguage: number) {
-  const language = (isTurned ? card.frontLanguage : card.backLanguage) ?? 0
-  return language === ownLanguage ? [] : lettersFor(answer, language)
+/**
+ * The special letters that learners can tap. For their own language they mostly have the right keyboard, so those that
+ * only this answer has would say too much, until it was missed.
+ */
+export function offeredLetters(
+  question: SpellingQuestion,
+  { again, hasKeys, language }: { again: boolean; hasKeys: boolean; language: number },
+) {
+  const written = languageOf(question)
+  if (written !== language || again) return lettersFor(question.answer, written)
+  // Phones have keyboards for all languages.
+  return hasKeys ? [...specialLetters(written)] : []
 }
 
 /** The learner writes the answer; for new cards with letter tiles. */

@@ -5,12 +5,12 @@ import { borrowAnswers } from '../parts/borrowing'
 import { sideToAsk, sideToRead } from '../parts/listening'
 import type { Deck, QuestionData } from '../parts/question'
 import {
+  allRightAnswers,
+  answerKey,
   explainSides,
   frontOf,
   isShown,
-  meaningOf,
   rightAnswers,
-  rightMeanings,
   type Side,
   sideOf,
   skillOf,
@@ -73,10 +73,11 @@ export const statement: Kind<StatementQuestion, boolean> = {
 
 /** The card's own wrong choices or, if it has none, the answer of another card. */
 function wrongAnswers(card: Card, deck: Deck) {
-  const right = rightMeanings(card)
+  const right = allRightAnswers(card).map(answerKey)
   const own = card.multiChoices.filter(text => text.trim()).map(text => ({ shown: sideOf(text) }))
-  if (own.length) return own.filter(({ shown }) => !right.includes(meaningOf(shown)))
-  return borrowAnswers(card, deck)
-    .slice(0, 1)
-    .map(({ answer, from }) => ({ shown: answer, other: frontOf(from) }))
+  if (own.length) return own.filter(({ shown }) => !right.includes(answerKey(shown)))
+  return borrowAnswers(card, deck, 1).map(({ answer, from }) => ({
+    shown: answer,
+    other: frontOf(from),
+  }))
 }

@@ -6,14 +6,16 @@ import type { Card } from '../../records'
 import { SourceCode } from '../../records/codes'
 import type { Deck } from './question'
 import {
+  allRightAnswers,
+  answerKey,
   frontOf,
   isComplete,
   isShown,
-  meaningOf,
+  questionKey,
   rightAnswers,
-  rightMeanings,
   type Side,
 } from './sides'
+import { spellingsOf } from './typed'
 
 /** An answer that is wrong for the question, since it belongs to another card. */
 export interface Borrowed {
@@ -25,36 +27,56 @@ export interface Borrowed {
 const similarCount = 7
 
 /**
- * Answers of other cards that are wrong for this one, newly drawn for each question, similar ones first. Answers
+ * Up to `count` answers of other cards that are wrong for this one, newly drawn for each question, similar ones first. Answers
  * to earlier questions come last, since the learner knows that they can't be right again. The learner's own
  * topics can be about anything, so their cards only borrow from other topics what their own lacks.
  */
 export function borrowAnswers(
   card: Card,
   { cards, lenders, random, waiting }: Deck,
+  count: number,
   sidesOf = (card: Card) => card,
 ): Borrowed[] {
   const others = lenders(card).filter(other => !isPassage(other) && isComplete(other))
   // The same question can have several cards, with an answer each.
-  const asks = (other: Card) => meaningOf(frontOf(sidesOf(other)))
+  const asks = (other: Card) => questionKey(frontOf(sidesOf(other)))
   const question = asks(card)
   const same = [card, ...others.filter(other => asks(other) === question)]
-  const taken = new Set(same.flatMap(other => rightMeanings(sidesOf(other))))
+  const right = same.flatMap(other => allRightAnswers(sidesOf(other)))
+  const taken = new Set(right.map(answerKey))
   const borrowed = others
     .map(from => ({ from, answer: rightAnswers(sidesOf(from))[0]! }))
-    .filter(({ answer }) => isShown(answer) && !taken.has(meaningOf(answer)))
+    .filter(({ answer }) => isShown(answer) && !taken.has(answerKey(answer)))
   const asked = new Set(cards.map(({ id }) => id))
   for (const { id } of waiting) asked.delete(id)
-  const [right] = rightAnswers(sidesOf(card)) as [Side]
+  const [answer] = rightAnswers(sidesOf(card)) as [Side]
 
   const isOwn = card.database === SourceCode.own
   const groups = groupBy(borrowed, ({ from }) => {
     const isStrange = isOwn && from.parentId !== card.parentId
     return (isStrange ? 2 : 0) + (asked.has(from.id) ? 1 : 0)
   })
-  return [0, 1, 2, 3]
-    .flatMap(group => similarFirst(groups.get(group) ?? [], right, random))
-    .filter(({ answer }) => !taken.has(meaningOf(answer)) && taken.add(meaningOf(answer)))
+  const drawn = [0, 1, 2, 3].flatMap(group => similarFirst(groups.get(group) ?? [], answer, random))
+  return withoutSame(drawn, right, count)
+}
+
+/** Up to `count` of the drawn answers, without those that are the same as a right one or each other when typed. */
+function withoutSame(drawn: readonly Borrowed[], right: readonly Side[], count: number) {
+  const language = right[0]!.language
+  const keysOf = (side: Side) => [
+    answerKey(side),
+    ...spellingsOf(side.text, language).filter(Boolean),
+  ]
+  const taken = new Set(right.flatMap(keysOf))
+  const different: Borrowed[] = []
+  for (const each of drawn) {
+    if (different.length === count) break
+    const keys = keysOf(each.answer)
+    if (keys.some(key => taken.has(key))) continue
+    for (const key of keys) taken.add(key)
+    different.push(each)
+  }
+  return different
 }
 
 /**

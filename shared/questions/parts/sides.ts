@@ -128,7 +128,10 @@ export const isBlank = (side: Side) => !side.text.trim() && !side.image && !side
 
 /** A key that is equal for two sides that look the same. Sides with only a sound are compared by it. */
 export const sideKey = (side: Side) =>
-  `${side.text.replace(/(\s|&nbsp;)+/g, ' ').trim()}|${side.image || (isShown(side) ? '' : side.sound)}`
+  `${side.text
+    .normalize('NFC')
+    .replace(/(\s|&nbsp;)+/g, ' ')
+    .trim()}|${side.image || (isShown(side) ? '' : side.sound)}`
 
 export function withoutTwins<T extends Side>(sides: readonly T[], taken: ReadonlySet<string>): T[] {
   const seen = new Set(taken)
@@ -141,11 +144,17 @@ export function withoutTwins<T extends Side>(sides: readonly T[], taken: Readonl
 }
 
 /** Like `sideKey`, but ignores upper and lower case. */
-export const meaningOf = (side: Side) => sideKey(side).toLowerCase()
+export const questionKey = (side: Side) => sideKey(side).toLowerCase()
 
-/** What would be right for the card, too, so that it can't be a wrong choice. */
-export const rightMeanings = (card: Card) =>
-  [...rightAnswers(card), ...[...card.backTexts, ...otherAnswers(card)].map(sideOf)].map(meaningOf)
+/** A key that is equal for two answers that say the same. With a text, the picture only illustrates it. */
+export const answerKey = (side: Side) =>
+  questionKey(side.text.trim() ? { ...side, image: '', sound: '' } : side)
+
+/** All answers that are right for the card, so that they can't be wrong choices. */
+export const allRightAnswers = (card: Card) => [
+  ...rightAnswers(card),
+  ...[...card.backTexts, ...otherAnswers(card)].map(sideOf),
+]
 
 /** Whether the side has text or an image. */
 export const isShown = ({ text, image }: Side) => text.trim() !== '' || image !== ''

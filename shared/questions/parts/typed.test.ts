@@ -8,7 +8,8 @@ import { spelling, typedQuestion } from '../kinds/spelling'
 import { judgeAnswers } from '../quizzes'
 
 const { arabic, english, serbian, vietnamese } = LanguageId
-const [french, german, hindi, japanese, korean] = [21, 24, 29, 35, 37]
+const unknown = 0
+const [french, german, greek, hindi, japanese, korean] = [21, 24, 25, 29, 35, 37]
 const [persian, romanian, russian, turkish, ukrainian] = [45, 48, 49, 59, 60]
 
 type Judge = (card: Card, text: string) => boolean | undefined
@@ -52,6 +53,14 @@ test.each<[number, string, string, boolean]>([
   [english, 'my neighbours like grey doughnuts', 'My neighbors like gray donuts', true],
   [english, 'two litres', 'two liters', true],
   [english, 'four', 'for', false],
+  [english, 'She organised her jewellery', 'she organized her jewelry', true],
+  [english, 'the travellers’ centre', 'the travelers center', true],
+  [english, 'enrolment', 'enrollment', true],
+  [english, 'letter', 'lettre', false],
+  [english, 'exercise', 'exercize', false],
+  [english, '42 km', '42km', true],
+  [english, '7am', '7 a.m.', true],
+  [english, '2 1', '21', false],
   [english, '1945', '１９４５', true],
   [english, 'colour / color', 'Color', true],
   [english, 'a/b', 'a', false],
@@ -60,6 +69,9 @@ test.each<[number, string, string, boolean]>([
   [french, 'crâne', 'crane', false],
   [french, 'œuf', 'oeuf', true],
   [french, 'litre', 'liter', false],
+  [unknown, 'septembre', 'september', false],
+  [unknown, 'montre', 'monter', false],
+  [unknown, 'centre', 'center', false],
   [german, 'Fußball', 'Fussball', true],
   [german, 'schön', 'schon', false],
   [vietnamese, 'hóa học', 'hoá học', true],
@@ -76,6 +88,9 @@ test.each<[number, string, string, boolean]>([
   [russian, 'мед', 'мёд', true],
   [russian, 'чай', 'чаи', false],
   [russian, 'мак', 'mak', false],
+  [greek, 'σκύλος', 'ΣΚΥΛΟΣ', true],
+  [greek, 'σκύλος', 'ΣΚΎΛΟΣ', true],
+  [greek, 'σκύλος', 'σκυλος', false],
   [ukrainian, 'м’яч', 'мʼяч', true],
   [ukrainian, 'мʼяч', "м'яч", true],
   [serbian, 'љубичаста', 'ljubičasta', true],

@@ -1,4 +1,5 @@
 import { LanguageId } from '../../records/codes'
+import { toAmerican } from '../../texts/american'
 import { withoutVowelSigns } from '../../texts/letters'
 
 /** Punctuation that the learner needn't type, with all kinds of quotes and apostrophes. */
@@ -18,6 +19,8 @@ const joint = /([\p{L}\p{M}\p{N}])[-‐‑–—\u200c]|[-‐‑–—\u200c](?!
 const decimalSign = /(?<=\p{Nd})[.,](?!\p{Nd}{3}(?!\p{Nd}))(?=\p{Nd}+(?![.,]?\p{Nd}))/gu
 /** "10 000" is also written "10,000" and "10000". */
 const thousandsGap = /(?<=\p{Nd})\s(?=\p{Nd}{3}(?!\p{Nd}))/gu
+/** "42 km" is also written "42km". */
+const unitGap = /(?<=\p{Nd})\s+(?=[\p{L}\p{Sc}%°])/gu
 /** "10:30" is also written "10.30" and "1030". */
 const timeSign = /(?<=\p{Nd}):(?=\p{Nd})/gu
 
@@ -58,25 +61,13 @@ function usualDigit(digit: string) {
 /** Katakana as hiragana. */
 const toHiragana = (syllable: string) => String.fromCharCode(syllable.charCodeAt(0) - 0x60)
 
-/** British spellings that sound like the American ones. */
-const american: readonly (readonly [RegExp, string])[] = [
-  [/(behavi|col|fav|flav|harb|hon|hum|lab|neighb|rum)our/g, '$1or'],
-  [/([bt])re(s?)\b/g, '$1er$2'],
-  [/(apolog|organ|real|recogn)is/g, '$1iz'],
-  [/\b(burn|learn)t\b/g, '$1ed'],
-  [/grey/g, 'gray'],
-  [/doughnut/g, 'donut'],
-  [/woollen/g, 'woolen'],
-]
-
 const serbian = 'абвгдђежзијклљмнњопрстћуфхцчџш'
 const inLatin = 'a b v g d đ e ž z i j k l lj m n nj o p r s t ć u f h c č dž š'.split(' ')
 
 /** Spellings of the same language that are all right. */
 const languageRules: Readonly<Record<number, (text: string) => string>> = {
   [LanguageId.arabic]: text => text.replace(/آ/g, 'ا'),
-  [LanguageId.english]: text =>
-    american.reduce((result, [british, usual]) => result.replace(british, usual), text),
+  [LanguageId.english]: toAmerican,
   // Many blanks may be left out.
   [LanguageId.korean]: text => text.replaceAll(' ', ''),
   [LanguageId.serbian]: text =>
@@ -97,7 +88,10 @@ function withUsualLetters(words: string, language: number) {
  * "ı", and "İ" that of "i".
  */
 export function spellingsOf(text: string, language: number) {
-  const usual = text.replace(otherWidths, part => part.normalize('NFKC')).replace(thousandsGap, '')
+  const usual = text
+    .replace(otherWidths, part => part.normalize('NFKC'))
+    .replace(thousandsGap, '')
+    .replace(unitGap, '')
   const readings = [usual, usual.replace(timeSign, '.'), usual.toLocaleLowerCase('tr')]
   const words = new Set(readings.map(each => wordsOf(each.replace(decimalSign, '٫'))))
   const joined = [...words].flatMap(each =>
@@ -108,13 +102,21 @@ export function spellingsOf(text: string, language: number) {
   )
 }
 
+/** Greek words have no accents in capitals. */
+const isGreekCapitals = (text: string) =>
+  /\p{Script=Greek}/u.test(text) && text === text.toUpperCase()
+
+const withoutAccents = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '')
+
 /**
  * Whether the typed text is one of the accepted answers, each of which may list several, separated by ` / `. The
  * service judges the texts of strangers with this, so it takes no longer than reading them. Apps of several versions
  * judge the same challenges, so what is right has to stay right, unless it is another number.
  */
 export function isTypedRight(accepted: readonly string[], typed: string, language: number) {
-  const given = new Set(spellingsOf(typed, language))
+  const readings = (text: string) =>
+    spellingsOf(isGreekCapitals(typed) ? withoutAccents(text) : text, language)
+  const given = new Set(readings(typed))
   const answers = new Set(accepted.flatMap(answer => [answer, ...answer.split(/\s\/\s/)]))
-  return [...answers].some(answer => spellingsOf(answer, language).some(each => given.has(each)))
+  return [...answers].some(answer => readings(answer).some(each => given.has(each)))
 }

@@ -54,6 +54,7 @@ interface Asked {
   readonly about?: string
   readonly response?: unknown
   readonly answered?: boolean
+  readonly again?: boolean
 }
 
 /**
@@ -64,7 +65,7 @@ export const askedQuestion = (turn: number, asked: Asked, look = '') =>
   keyed(
     turn,
     html`<div class="question ${look}" tabindex="-1">
-      <app-question .question=${asked.question} .about=${asked.about} .response=${asked.response} ?answered=${asked.answered}></app-question>
+      <app-question .question=${asked.question} .about=${asked.about} .response=${asked.response} ?answered=${asked.answered} ?again=${asked.again}></app-question>
     </div>`,
   )
 
@@ -137,6 +138,7 @@ export class QuestionView extends LitElement {
   @property({ attribute: false }) about?: string
   @property({ attribute: false }) response?: unknown
   @property({ type: Boolean }) answered = false
+  @property({ type: Boolean }) again = false
 
   private shown?: QuestionElement<Question>
 
@@ -171,14 +173,14 @@ export class QuestionView extends LitElement {
   }
 
   protected override render() {
-    const { about, answered, question, response } = this
+    const { about, again, answered, question, response } = this
     const { card, kind } = this.shown?.question ?? {}
     // The question object may be replaced while it is being answered, for instance to show more. The
     // element is only replaced for another question.
     if (!this.shown || card !== question.card || kind !== question.kind) {
       this.shown = makeView(question)
     }
-    return Object.assign(this.shown, { about, answered, question, response })
+    return Object.assign(this.shown, { about, again, answered, question, response })
   }
 
   protected override async scheduleUpdate() {

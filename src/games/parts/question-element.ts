@@ -20,6 +20,8 @@ export abstract class QuestionElement<
   @property({ attribute: false }) response?: R
   /** The response was checked or the time is up, so the right answer is shown. */
   @property({ type: Boolean, reflect: true }) answered = false
+  /** The question is repeated after a wrong answer. */
+  @property({ type: Boolean }) again = false
 
   /** Gets the focus when the control that was used is gone after a response. */
   protected nextControl = 'button:enabled'

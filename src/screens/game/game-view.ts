@@ -109,7 +109,13 @@ export class GameView extends View {
       ${this.again ? html`<p class="again">${text('wrongLastTime')}</p>` : nothing}
       ${askedQuestion(
         this.turn,
-        { question, about: this.heading, response: this.response, answered: this.answered },
+        {
+          question,
+          about: this.heading,
+          response: this.response,
+          answered: this.answered,
+          again: this.again,
+        },
         isCounted ? 'counted' : '',
       )}`
   }

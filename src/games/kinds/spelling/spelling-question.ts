@@ -151,7 +151,11 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
   }
 
   private letters() {
-    const letters = offeredLetters(this.question, settings().nativeLangId)
+    const letters = offeredLetters(this.question, {
+      again: this.again,
+      hasKeys: !matchMedia('(pointer: coarse)').matches,
+      language: settings().nativeLangId,
+    })
     if (!letters.length || /^\d+$/.test(this.question.answer)) return nothing
     // The text field keeps the focus, so that the on-screen keyboard stays open.
     return html`<div class="letters" @pointerdown=${(event: Event) => event.preventDefault()}>
