@@ -493,6 +493,22 @@ test('while the dictionary is on, keys give answers, but no tap beside the words
   await expect(choices(page).first()).toBeDisabled()
 })
 
+test('the dictionary opens and closes in each kind of question', async ({ page }) => {
+  for (const game of [
+    'mode=study',
+    ...[3, 4, 5, 6, 15, 16, 17, 18, 19].map(type => `game=${type}`),
+  ]) {
+    await page.goto(`${address}?language=24&${game}`)
+    const dictionary = page.getByRole('button', { name: 'Dictionary' })
+    await dictionary.tap()
+    const words = page.locator('app-word-list')
+    await expect(words.getByRole('option').first(), game).toBeAttached()
+    await waitOutDoubleTap(page)
+    await dictionary.tap()
+    await expect(words, game).toHaveCount(0)
+  }
+})
+
 test('while the dictionary is on, a card only turns over with its button', async ({ page }) => {
   await page.goto(`${address}?mode=study&language=24`)
   const front = page.getByText(/^Capital of/)

@@ -18,14 +18,16 @@ function* wordsOf(element: Element): Generator<Word> {
   }
 }
 
-/** All texts of the content and of other people are rendered by this element. */
+/** All texts of the content and of other people are rendered by this element, or marked with the attribute `data-words`. */
 const isMarkup = (node: EventTarget) => node instanceof Element && node.localName === 'app-markup'
+const isMarked = (node: EventTarget) => node instanceof HTMLElement && 'words' in node.dataset
 
 /** The word at the position of a tap. */
 export function wordAt(event: MouseEvent): Word | undefined {
   const path = event.composedPath()
   const [target] = path
-  if (!path.some(isMarkup) || !(target instanceof Element)) return undefined
+  if (!path.some(node => isMarkup(node) || isMarked(node)) || !(target instanceof Element))
+    return undefined
   const { clientX: x, clientY: y } = event
   for (const word of wordsOf(target)) {
     const places = [...word.range.getClientRects()]
@@ -44,7 +46,7 @@ export function wordsWithin(root: ParentNode & Node, visit: (root: Node) => void
   visit(root)
   return [...root.querySelectorAll('*')].flatMap(element => {
     const inside = element.shadowRoot
-    if (!inside) return []
+    if (!inside) return isMarked(element) ? [...wordsOf(element)].filter(isShown) : []
     if (!isMarkup(element)) return wordsWithin(inside, visit)
     visit(inside)
     const text = inside.querySelector('div')

@@ -38,6 +38,9 @@ import { usePicture, useTone } from '../../widgets/topics/topic-picture'
 /** The least space in pixels between the question and the feedback. */
 const gap = 4
 
+/** The response to a passage before its first answer, for which the feedback is measured. */
+const noParts = { parts: [] }
+
 /** Asks one question after another. */
 @customElement('app-game')
 export class GameView extends View {
@@ -160,7 +163,7 @@ export class GameView extends View {
       .turn=${this.turn}
       ?unseen=${!this.answered}
       .question=${current.question}
-      .response=${this.response ?? (this.isPassage ? { parts: [] } : undefined)}
+      .response=${this.response ?? (this.isPassage ? noParts : undefined)}
       ?right=${isRight}
       .verdict=${verdict}
       .points=${current.points}

@@ -29,14 +29,29 @@ function plain(text: string) {
 }
 
 /**
+ * Underlines the words while they can be tapped for a translation. Older Safari drops a whole declaration that
+ * has more than the line.
+ */
+export const wordLine = css`
+  text-decoration-line: var(--word-line, none);
+  text-decoration-style: dotted;
+  text-decoration-color: #f36731;
+  text-decoration-thickness: 1px;
+  text-underline-offset: 3px;
+`
+
+const areOther = (words: readonly string[], before: readonly string[] = []) =>
+  words.length !== before.length || words.some((word, index) => word !== before[index])
+
+/**
  * Shows HTML of the content or of people, after removing anything unsafe, and renders formulas.
  * `updateComplete` waits for the formulas, so that the size can be measured.
  */
 @customElement('app-markup')
 export class Markup extends LitElement {
   @property() text = ''
-  /** Words to highlight in the text. */
-  @property({ attribute: false }) highlight: readonly string[] = []
+  /** Words to highlight in the text. Another list with the same words doesn't draw the text again. */
+  @property({ attribute: false, hasChanged: areOther }) highlight: readonly string[] = []
   /** Cuts the text after five lines. */
   @property({ type: Boolean, reflect: true }) brief = false
 
@@ -113,13 +128,7 @@ export class Markup extends LitElement {
       display: block;
       min-width: 0;
       overflow-wrap: anywhere;
-      /* Underlines the words while they can be tapped for a translation. */
-      /* Older Safari drops a whole declaration that has more than the line. */
-      text-decoration-line: var(--word-line, none);
-      text-decoration-style: dotted;
-      text-decoration-color: #f36731;
-      text-decoration-thickness: 1px;
-      text-underline-offset: 3px;
+      ${wordLine}
     }
     div {
       overflow: auto hidden;

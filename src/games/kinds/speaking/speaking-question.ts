@@ -10,6 +10,7 @@ import { canSpeak } from '../../../data/media/speak'
 import { speech } from '../../../device/speech'
 import { controls } from '../../../widgets/controls/controls'
 import '../../../widgets/controls/icon-button'
+import { wordLine } from '../../../widgets/media/markup'
 import { sanitise } from '../../../widgets/media/sanitise'
 import { fillsHeight } from '../../parts/card-look'
 import { QuestionElement } from '../../parts/question-element'
@@ -62,7 +63,7 @@ export class SpeakingQuestionView extends QuestionElement<TaskQuestion<'speaking
               .side=${{ ...front, language: 0, text: sentences.length ? '' : front.text }}
             ></app-side>`
       }
-      <p ?hidden=${!sentences.length}>${sentences.map((_, index) => this.sentence(index, isRead))}</p>
+      <p data-words ?hidden=${!sentences.length}>${sentences.map((_, index) => this.sentence(index, isRead))}</p>
       <app-voice slot="work" .cardId=${card.id!} .given=${card.backSound}></app-voice>
     </app-task>`
   }
@@ -155,6 +156,7 @@ export class SpeakingQuestionView extends QuestionElement<TaskQuestion<'speaking
       p {
         margin: 0;
         overflow-wrap: anywhere;
+        ${wordLine}
       }
       /* Beside the text, as high as it. */
       @media (min-width: 62rem) {
