@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { wordsIn } from '../shared/basics/likeness'
 import * as editions from '../shared/editions/editions'
 import type { Topic } from '../shared/records'
 import { GameType } from '../shared/records/codes'
@@ -13,6 +14,8 @@ import { seeded } from '../src/games/testing/fixtures'
 import { openMemoryDatabases } from '../src/storage/memory'
 import { editionFolder, readFiles } from './files/files'
 import { packAll } from './packing/app-files'
+import { gainOf, type Trick, tricks } from './questions/tricks'
+import { readContent } from './reading/content'
 import { Guesser } from './testing/guesser'
 
 /** By how many percent a trick may be right more often than chance. */
@@ -66,6 +69,39 @@ test.each(Object.entries(editions))(
         if (points > mostPoints) guessed.push(`${topic.name}: ${name} (+${points.toFixed()} %)`)
       }
     }
+    expect(guessed).toEqual([])
+  },
+)
+
+/** Four letters in a row. Words that share them sound alike. */
+const soundsIn = (text: string) =>
+  wordsIn(text).flatMap(word =>
+    Array.from({ length: Math.max(word.length - 3, 0) }, (_, at) => word.slice(at, at + 4)),
+  )
+
+/** What listeners notice who don't understand the question. */
+const tricksByEar: Readonly<Record<string, Trick>> = {
+  ...tricks,
+  'resembles nothing in the question': (answers, question) =>
+    answers.map(answer => -Number(soundsIn(answer).some(sound => question.includes(sound)))),
+  'says yes or no': answers => answers.map(answer => Number(/^(Yes|No)\b/.test(answer))),
+  'says neither yes nor no': answers => answers.map(answer => -Number(/^(Yes|No)\b/.test(answer))),
+}
+
+// In the games above, these answers are only letters.
+test.each(Object.entries(editions))(
+  'answers that are read aloud can not be guessed in the %s edition',
+  (_, edition) => {
+    const { topics } = readContent(readFiles(editionFolder(edition)))
+    const questions = [...topics.values()].flatMap(topic => topic.questions)
+    const heard = questions.filter(({ hearsAnswers, text, type }) => hearsAnswers && text && !type)
+    const guessed = Object.entries(tricksByEar).flatMap(([name, trick]) => {
+      const gains = heard.map(({ answers, text, wrong }) =>
+        gainOf(trick, [...answers, ...wrong], text, at => at < answers.length),
+      )
+      const points = (100 * gains.reduce((sum, gain) => sum + gain, 0)) / (gains.length || 1)
+      return points > mostPoints ? `${name} (+${points.toFixed()} %)` : []
+    })
     expect(guessed).toEqual([])
   },
 )

@@ -33,14 +33,19 @@ const toSaid = (text: string) =>
     .normalize('NFKD')
     .replace(/\p{M}/gu, '')
 
+/** An answer's letter is said apart from its sentence, since "C. A man" would sound like "See a man". */
+const partsOf = (line: string) => line.split(/(?<=^[A-E]\.) /)
+
 /** Reads an English text aloud, with a voice for each speaker. Returns an MP3 file. */
 export async function record(text: string): Promise<Buffer> {
   const lines: Float32Array[] = []
   const usual = isWord(text) ? 'word' : 'Woman'
   for (const { speaker = usual, text: line } of linesOf(text)) {
-    if (lines.length) lines.push(new Float32Array(pauseSeconds * sampleRate))
     const say = await voices[speaker]
-    lines.push(levelled(withoutSilence(say(toSaid(line)))))
+    for (const part of partsOf(line)) {
+      if (lines.length) lines.push(new Float32Array(pauseSeconds * sampleRate))
+      lines.push(levelled(withoutSilence(say(toSaid(part)))))
+    }
   }
   const encoder = await createMp3Encoder()
   encoder.configure({ channels: 1, sampleRate, bitrate: kbitsFor(text) })

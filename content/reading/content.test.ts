@@ -141,6 +141,11 @@ const mistakes: [reason: string, source: ReadonlyMap<string, string>, message: s
     new Map([['outline.md', '# T (tests)\n- A {cat.svg}']]),
     'outline.md:2: the picture "cat.svg"',
   ],
+  [
+    'a group of words whose picture is one of them',
+    sourceOf(good, [['vocabulary.txt', '[animal] 🐘\n🐕 🐘']]),
+    'vocabulary.txt:1: 🐘 would give away',
+  ],
 ]
 
 test.each(mistakes)('names file, line and reason: %s', (_, source, message) => {

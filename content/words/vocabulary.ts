@@ -47,6 +47,7 @@ function readWordLists(files: Files): WordList[] {
   const mistakes = new Mistakes()
   const lists: WordList[] = []
   const seen = new Map<string, number>()
+  const headings = new Map<string, number>()
   let [group, groupPicture] = ['', '']
   for (const { content, line } of writtenLines(files.get(wordFile) ?? '')) {
     const wrong = (reason: string) => mistakes.add(wordFile, line, reason)
@@ -55,6 +56,7 @@ function readWordLists(files: Files): WordList[] {
       ;[, group = '', groupPicture = ''] = heading
       if (!(group in groupNames)) wrong(`unknown group "${group}"`)
       if (!findDrawing(files, groupPicture)) wrong(`${groupPicture} has no picture`)
+      headings.set(groupPicture, line)
       continue
     }
     const pictures = content.split(/\s+/)
@@ -69,6 +71,10 @@ function readWordLists(files: Files): WordList[] {
     }
     const ids = { id: listIdOf(pictures), groupId: groupIdOf(group) }
     lists.push({ ...ids, group, groupPicture, pictures, line })
+  }
+  for (const [picture, line] of headings) {
+    // The group's picture stands above its questions.
+    if (seen.has(picture)) mistakes.add(wordFile, line, `${picture} would give away its own word`)
   }
   mistakes.throwIfAny()
   return lists
