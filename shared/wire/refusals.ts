@@ -1,7 +1,4 @@
-/**
- * Why the service refused a request: the `code` of its `ServerException`. A refused change goes on waiting on its device.
- * `ofAll` in `src/data/sync/exchange.ts` lists after which refusals all others wait, too.
- */
+/** Why the service refused a request: the `code` of its `ServerException`. */
 export const refusals = {
   /** The request is invalid and will never be accepted. */
   impossible: 400,
@@ -21,3 +18,16 @@ export const refusals = {
   /** The service isn't configured for this, for instance because an external service is missing. */
   notOffered: 501,
 } as const
+
+/**
+ * These refusals concern the learner or the moment, so what was to be sent waits, with all that follows. After any other,
+ * the service would refuse the same request again.
+ */
+export const passingRefusals: readonly (number | undefined)[] = [
+  refusals.needsAccount,
+  refusals.changedMeanwhile,
+  refusals.locked,
+  refusals.tooManyAttempts,
+  refusals.noRoom,
+  refusals.noAnswer,
+]

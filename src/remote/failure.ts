@@ -1,4 +1,5 @@
 import { WireFailure, type WireProblem } from '../../shared/wire/failure'
+import { passingRefusals } from '../../shared/wire/refusals'
 
 /**
  * Why a call failed:
@@ -26,6 +27,12 @@ export class CallFailure extends Error {
     super(message)
   }
 }
+
+/** Whether the service would refuse the same request again. */
+export const isRefusedForGood = (error: unknown) =>
+  error instanceof CallFailure &&
+  error.problem === 'refused' &&
+  !passingRefusals.includes(error.code)
 
 const problems: Record<WireProblem, CallProblem> = {
   unwritable: 'serialization',

@@ -18,7 +18,7 @@ import { followRefusal } from './refused-session'
 import { repeated } from './repeated'
 
 export { connect, isServiceThere } from './connection'
-export { CallFailure, type CallProblem } from './failure'
+export { CallFailure, type CallProblem, isRefusedForGood } from './failure'
 export { copyPicture, isUploaded, upload } from './upload'
 
 export interface Reply<T> {

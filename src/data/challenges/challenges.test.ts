@@ -57,6 +57,14 @@ test('a challenge that has to wait keeps back no others, and the learner reads o
   expect(said).toEqual([text('challengeWaits')])
 })
 
+test('a challenge that is somebody else’s is given up', async () => {
+  await keepRun(left('4', { received: { coupleId: '7', gameId: '8' } }))
+  const refusal = new CallFailure('refused', 'Only who was challenged answers', refusals.notAllowed)
+  vi.mocked(ask).mockReset().mockRejectedValue(refusal)
+  await sendPlayed()
+  expect(await keptRuns()).toEqual([])
+})
+
 test('a new challenge that was left ends with its time, and nobody hears of it', async () => {
   vi.mocked(ask).mockReset().mockRejectedValue(new CallFailure('network', 'Failed to fetch'))
   const quizzes = [{ id: 7 } as ChallengeRun['quizzes'][0]]

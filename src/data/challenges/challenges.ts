@@ -33,7 +33,7 @@ import { ui } from '../../core/ui'
 import { network } from '../../device/network'
 import { notifications } from '../../device/notifications'
 import { gamesElsewhere } from '../../device/windows'
-import { ask, CallFailure, call } from '../../remote'
+import { ask, CallFailure, call, isRefusedForGood } from '../../remote'
 import { chosenPackage, packagesOf } from '../content/packages'
 import { loadCardLists, loadRootTopics, loadTopics } from '../content/topics'
 import { vocabularyId } from '../content/vocabulary'
@@ -335,9 +335,11 @@ async function sendAll() {
       const couples = await send(run)
       if (couples) stored.set(run.since, couples)
     } catch (error) {
+      // After a log-out, the service refuses because another learner asks.
+      if (signal.aborted) return
       if (!(error instanceof CallFailure) || error.problem !== 'refused') throw error
-      // Only what the service rejects for good isn't sent again. The others go on meanwhile.
-      if (error.code !== refusals.impossible) {
+      // The others go on meanwhile.
+      if (!isRefusedForGood(error)) {
         refusal = error
         if (error.code === refusals.tooManyAttempts && !held.has(run.id)) {
           held.add(run.id)

@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startServer } from '../../../server/http/server'
 import { mediaAddress } from '../../../shared/basics/media'
 import { refusalHeader } from '../../../shared/wire/headers'
+import { refusals } from '../../../shared/wire/refusals'
 import { beginAsGuest, beginSession, currentUser } from '../../core/session'
 import { mediaFiles } from '../../device/media-files'
 import { network } from '../../device/network'
@@ -137,14 +138,22 @@ test('uploads that overlap end each in its own way, and one that failed can be t
 
 test('what a proxy refuses is sent again later; what the service refuses stays here', async () => {
   const { uploads } = learner()
-  const refuse = (headers = {}) =>
-    connect({ fetch: async () => new Response('Too Large', { status: 413, headers }) })
+  const refuse = (headers = {}, status = 413) =>
+    connect({ fetch: async () => new Response('Too Large', { status, headers }) })
   const later = await addOffline('later')
   refuse()
   await uploads.sendAll()
   connect({ fetch })
   await uploads.sendAll()
   expect(await statusOf(later)).toBe(200)
+
+  // The account is full, and then has room again.
+  const files = [await addOffline('first'), await addOffline('second')]
+  refuse({ [refusalHeader]: '507' }, refusals.noRoom)
+  await uploads.sendAll()
+  connect({ fetch })
+  await uploads.sendAll()
+  expect(await Promise.all(files.map(statusOf))).toEqual([200, 200])
 
   const never = await addOffline('never')
   refuse({ [refusalHeader]: '413' })

@@ -7,21 +7,16 @@ import { refusals } from '../../../shared/wire/refusals'
 import { ui } from '../../core/ui'
 import { mediaFiles } from '../../device/media-files'
 import { network } from '../../device/network'
-import { type CallFailure, isUploaded, upload } from '../../remote'
+import { type CallFailure, isRefusedForGood, isUploaded, upload } from '../../remote'
 import type { Owner } from '../sync/owner'
 import { waitingAgain } from '../sync/recovery'
 import { mediaName, waitingUploadId } from './files'
 
-/** After these errors an upload may succeed later, or with another account. */
-const passing: (number | undefined)[] = [
-  refusals.needsAccount,
-  refusals.locked,
-  refusals.tooManyAttempts,
-]
-
 /** Pictures and recordings that a learner adds. They stay on the device until the service has them. */
 export class Uploads {
   private readonly running = new Map<string, Promise<void>>()
+  /** The files go on waiting, but the learner reads only once that there is no room. */
+  private hasToldOfRoom = false
 
   constructor(private readonly owner: Owner) {}
 
@@ -55,7 +50,13 @@ export class Uploads {
     const ids = await this.store.load('userId = ? AND isRefused IS NOT 1', [this.owner.userId])
     for (const { id } of ids) {
       if (!this.isReachable) return
-      await this.send(id!.split(' ', 1)[0]!).catch(console.warn)
+      try {
+        await this.send(id!.split(' ', 1)[0]!)
+      } catch (error) {
+        console.warn(error)
+        // The others would be carried there for nothing.
+        if (isFull(error)) return
+      }
     }
   }
 
@@ -86,11 +87,10 @@ export class Uploads {
     try {
       await upload(file, path, waiting.bucket as UploadBucket)
     } catch (error) {
-      const { problem, code } = error as CallFailure
-      if (problem === 'refused' && !passing.includes(code)) {
-        await this.store.save([{ ...waiting, isRefused: 1 }])
-        ui.toast(text('uploadRefused'))
-      }
+      const isForGood = isRefusedForGood(error)
+      if (isForGood) await this.store.save([{ ...waiting, isRefused: 1 }])
+      if (isForGood || (isFull(error) && !this.hasToldOfRoom)) ui.toast(text('uploadRefused'))
+      this.hasToldOfRoom ||= isFull(error)
       throw error
     }
     // Keeps a copy, so that this device needn't download the file again.
@@ -127,6 +127,8 @@ export class Uploads {
     }
   }
 }
+
+const isFull = (error: unknown) => (error as Partial<CallFailure>).code === refusals.noRoom
 
 const kindOf = async (bytes: Uint8Array) =>
   (await import('../../../shared/basics/upload-kind')).uploadOf(bytes)

@@ -3,10 +3,9 @@ import { newUuid } from '../../../shared/basics/uuid'
 import { Discussion } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
 import { pageLength } from '../../../shared/wire/limits'
-import { refusals } from '../../../shared/wire/refusals'
 import { ownAppId } from '../../core/edition'
 import { displayName, perSession, session, userId } from '../../core/session'
-import { ask, CallFailure, type Reply } from '../../remote'
+import { ask, isRefusedForGood, type Reply } from '../../remote'
 import { listen } from '../../remote/live'
 import { askMemory } from '../../remote/memory'
 import { learner } from '../learner/learner'
@@ -271,7 +270,7 @@ export class Talk {
         const isWithdrawn = !this.unsent.has(entry.id!)
         if (!isWithdrawn) this.entries.put({ ...entry, state: 'failed' })
         // After a log-out, the service refuses because another learner asks.
-        const isRefused = isFinal(error) && !this.signal.aborted
+        const isRefused = isRefusedForGood(error) && !this.signal.aborted
         if (isRefused) {
           if (this.unsent.delete(entry.id!)) await this.keep(entry, { isRefused })
         } else this.retry.planAfterFailure()
@@ -318,7 +317,7 @@ export class Talk {
       } catch (error) {
         show(isLiked)
         // The entry may have been deleted by somebody else.
-        if (isFinal(error)) void this.entries.catchUp()
+        if (isRefusedForGood(error)) void this.entries.catchUp()
         throw error
       }
     })
@@ -361,7 +360,7 @@ export class Talk {
         const memory = await askMemory([entry.id!])
         if (!memory.missing.length) {
           await this.removeSent(entry).catch(error => {
-            if (!isFinal(error)) throw error
+            if (!isRefusedForGood(error)) throw error
           })
         }
         this.withdrawn.delete(entry.id!)
@@ -400,11 +399,6 @@ export class Talk {
 /** A repeated request has the same id, so the service never stores an entry twice. */
 const insert = (entry: Discussion) =>
   ask('insert', { discussion: { ...entry, id: undefined } }, { request: entry.id })
-
-/** Whether the service will never accept the request. */
-const isFinal = (error: unknown) =>
-  error instanceof CallFailure &&
-  (error.code === refusals.impossible || error.code === refusals.notAllowed)
 
 /** The path of an entry's picture, if it has a picture instead of a text. */
 export const imageOf = ({ content, image }: Discussion) =>

@@ -5,7 +5,7 @@ import { toRow } from '../../../shared/records/row'
 import { partLength } from '../../../shared/wire/limits'
 import { refusals } from '../../../shared/wire/refusals'
 import { network } from '../../device/network'
-import { CallFailure, type Reply, type RequestOptions } from '../../remote'
+import { CallFailure, isRefusedForGood, type Reply, type RequestOptions } from '../../remote'
 import { type Change, isFull } from '../../storage/connection'
 import type { LocalTable, LocalTableOptions, Owned } from './local-table'
 import type { Owner } from './owner'
@@ -259,7 +259,7 @@ export class Exchange<T extends Owned> {
       try {
         await options.push(here.owner, records, asking)
       } catch (error) {
-        if (!isRefused(error)) throw error
+        if (!isRefusedForGood(error)) throw error
         const half = Math.ceil(waiting.length / 2)
         for (const part of inParts(waiting, half)) await this.pushPart(part, mark)
         return false
@@ -285,7 +285,7 @@ export class Exchange<T extends Owned> {
       await this.options.push(owner, records, asking)
       return true
     } catch (error) {
-      if (!isRefused(error)) throw error
+      if (!isRefusedForGood(error)) throw error
       console.error(`${kind} stays on this device: ${error}`)
       return false
     }
@@ -298,19 +298,6 @@ const refusing = ({ id, time }: WaitingChange): Change[] => [
     values: [id ?? null, String(time)],
   },
 ]
-
-/** These refusals concern the learner or the moment, so all changes wait. */
-const ofAll: readonly (number | undefined)[] = [
-  refusals.needsAccount,
-  refusals.changedMeanwhile,
-  refusals.locked,
-  refusals.tooManyAttempts,
-  refusals.noRoom,
-]
-
-/** Whether the service refused one of the records that were sent, and may take the others. */
-const isRefused = (error: unknown) =>
-  (error as Partial<CallFailure>).problem === 'refused' && !ofAll.includes(codeOf(error))
 
 /** The service's error code, or nothing when there was no response. */
 export const codeOf = (error: unknown) => (error as { code?: number }).code
