@@ -99,6 +99,40 @@ test('what is written shows at once, and sending it again writes nothing twice',
   expect(talkAbout(about)).toBe(later)
 })
 
+test('entries stand as the service has them, and unsent ones below as they were written, whatever the clock says', async () => {
+  const about = { parentId: '4600000000000210', type: TalkType.card }
+  const texts = (talk = talkAbout(about)) => talk.entries.items.map(({ content }) => content)
+  answersLost = 2
+  await expect(talkAbout(about).write('one')).rejects.toMatchObject({ problem: 'network' })
+  await writeAsBob(about.parentId, 'from Bob')
+
+  // The app is opened again, and only hears that the entry is there.
+  beginSession(user())
+  blocked = { method: 'getDiscussionChanges' }
+  await sendUnsent()
+  const found = await bob.call('getDiscussions', { time: 0, limit: 10, parentId: about.parentId })
+  expect(found.map(({ content }) => content)).toEqual(['from Bob', 'one'])
+  expect(talkAbout(about).entries.items).toMatchObject([{ createdTime: found[1]!.createdTime }])
+  blocked = undefined
+  await talkAbout(about).entries.reload()
+
+  connectionLost = true
+  const now = Date.now()
+  const clock = vi.spyOn(Date, 'now')
+  for (const [hours, content] of ['two', 'three', 'four'].entries()) {
+    clock.mockReturnValue(now - hours * 3_600_000)
+    await expect(talkAbout(about).write(content)).rejects.toMatchObject({ problem: 'network' })
+  }
+  clock.mockRestore()
+  const all = ['four', 'three', 'two', 'from Bob', 'one']
+  expect(texts()).toEqual(all)
+  connectionLost = false
+  beginSession(user())
+  await sendUnsent()
+  await talkAbout(about).entries.reload()
+  expect(texts()).toEqual(all)
+})
+
 test('whoever was away and answers at once misses nothing', async () => {
   const parentId = '4600000000000204'
   const gone = await writeAsBob(parentId, 'gone')

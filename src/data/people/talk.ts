@@ -212,7 +212,7 @@ export class Talk {
     if (failed) return this.send(failed)
     const entry = Discussion.create({
       id: newUuid(),
-      createdTime: Date.now(),
+      createdTime: this.nextTime,
       appId: ownAppId(),
       userId: userId(),
       userName: displayName(),
@@ -249,6 +249,14 @@ export class Talk {
     await this.withdraw()
     const last = this.unsentInOrder.at(-1)
     if (last) await this.doNext(() => this.sendUpTo(last)).catch(console.warn)
+  }
+
+  /** The clock may have been set back since the entry before. */
+  private get nextTime() {
+    const before = this.entries.items.flatMap(({ createdTime, state }) =>
+      state ? createdTime! : [],
+    )
+    return Math.max(Date.now(), ...before.map(time => time + 1))
   }
 
   private get unsentInOrder() {
@@ -288,16 +296,15 @@ export class Talk {
     entries.put({ ...entry, state: 'sending' })
     const picture = imageOf(entry)
     if (picture) await learner().uploads.send(picture)
-    const inserted = insert(entry)
+    const inserted = insertInTime(entry)
     this.inserting = inserted.catch(() => {})
-    const { result: id, mark } = await inserted
+    const { createdTime, id } = await inserted
     this.retry.startAnew()
     if (!this.unsent.delete(entry.id!)) return
     dropUnsent(entry).catch(console.warn)
-    const newest = entries.items.find(other => !other.state)?.createdTime ?? 0
-    entries.put({ ...entry, id, createdTime: mark ?? newest + 1 }, entry.id)
-    // A repeated response has no time, so the entry is reloaded.
-    if (mark === undefined) void entries.catchUp()
+    if (createdTime) entries.put({ ...entry, id, createdTime }, entry.id)
+    // An administrator has deleted it meanwhile.
+    else entries.remove(entry.id)
     this.tellAbove()
     recountComments(entry.parentId!)
   }
@@ -400,10 +407,20 @@ export class Talk {
 const insert = (entry: Discussion) =>
   ask('insert', { discussion: { ...entry, id: undefined } }, { request: entry.id })
 
+/** Returns the entry's id and time at the service. A repeated response has no time, so the service is asked for it. */
+async function insertInTime(entry: Discussion) {
+  const { mark, result } = await insert(entry)
+  const id = result!
+  const createdTime = mark ?? (await ask('getDiscussion', { id })).result?.createdTime
+  return { createdTime, id }
+}
+
 /** The path of an entry's picture, if it has a picture instead of a text. */
 export const imageOf = ({ content, image }: Discussion) =>
   isUpload(content) ? content : content ? '' : image
 
-/** Unsent entries are shown as the newest, even when the device's clock is wrong. */
-const timeOf = ({ createdTime, state }: TalkEntry) =>
-  state ? Number.MAX_SAFE_INTEGER : (createdTime ?? 0)
+/** Later than any entry at the service. */
+const afterAllMs = 1e15
+
+/** Unsent entries come after all others, in the order in which they were written, even when the device's clock is wrong. */
+const timeOf = ({ createdTime, state }: TalkEntry) => (createdTime ?? 0) + (state ? afterAllMs : 0)
