@@ -47,6 +47,33 @@ test('each message is announced to whoever is not reading, a burst of them once'
   expect(await noticesOf(ann)).toEqual([])
 })
 
+test('what is deleted takes its notices along, and its conversation the place of what is left', async () => {
+  const [ann, mai] = [await learner('ann-deletes'), await learner('mai-waits')]
+  const { userId } = ann
+  const names = { userName: '', otherName: '' }
+  const id = (await ann.call('getConversation', { userId, otherId: mai.userId, ...names }))!.id!
+  const remove = (id: Id) => ann.call('deleteDiscussion', { id })
+  const listed = async () => {
+    const found = await mai.call('getConversations', { userId: mai.userId })
+    return found.map(({ activeTime }) => activeTime)
+  }
+  const first = await write(ann, id, 'Hello')
+  const before = await listed()
+  expect(before).toHaveLength(1)
+  const second = await write(ann, id, 'My secret')
+  await remove(second)
+  // The first one is as new to her.
+  expect([await listed(), (await noticesOf(mai)).length]).toEqual([before, 1])
+  await remove(first)
+  expect([await listed(), await noticesOf(mai)]).toEqual([[], []])
+
+  const comment = await write(mai, newOwnId(), 'Is this right?', TalkType.card)
+  await write(ann, comment, 'It is')
+  expect(await noticesOf(mai)).toHaveLength(1)
+  await mai.call('deleteDiscussion', { id: comment })
+  expect(await noticesOf(mai)).toEqual([])
+})
+
 test('notices come from the service alone, in the language and with the name of each', async () => {
   const [tom, kim] = [await learner('tom-jones'), await learner('kim-young')]
   const setting = { ...newUserSetting(kim.userId, false), lastUpdate: Date.now() }

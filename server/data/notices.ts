@@ -2,7 +2,7 @@ import { setTimeout } from 'node:timers/promises'
 import { mostOpponents } from '../../shared/learning/challenges'
 import { type NoticeName, noticeEvents } from '../../shared/people/notices'
 import type { Discussion } from '../../shared/records'
-import { LanguageId, MessageStatus, TalkType } from '../../shared/records/codes'
+import { LanguageId, MessageKind, MessageStatus, TalkType } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
 import { isolated, messagesOf } from '../../shared/texts'
 import { allMessages } from '../../shared/texts/all'
@@ -85,12 +85,58 @@ export async function notify(
   await untold.add(JSON.stringify(delivery))
 }
 
+/** An entry that was deleted. */
+interface Deleted {
+  readonly id: Id
+  readonly parentId: Id
+  readonly userId: string
+  readonly repliers: readonly string[]
+}
+
+/**
+ * Takes back the notices about an entry and the replies to it. Call this in the transaction that deletes it, as long as
+ * these are there.
+ */
+export async function takeBack(
+  { store, untold }: Pick<NoticeCarriers, 'store' | 'untold'>,
+  { id, parentId, userId }: Discussion,
+) {
+  const sql = 'SELECT DISTINCT userId FROM Discussion WHERE parentId = ?'
+  const repliers = (await store.all<{ userId: string }>(sql, id)).map(({ userId }) => userId)
+  const deleted: Deleted = { id: id!, parentId: parentId!, userId, repliers }
+  // In its turn, so that it comes after the notice itself.
+  await untold.add(JSON.stringify({ deleted }))
+}
+
+async function forgetDeleted({ live, store }: NoticeCarriers, deleted: Deleted) {
+  const { id, parentId, repliers, userId } = deleted
+  const { chat, comment, reply } = MessageKind
+  const [isReplier, senders] = among('senderId', repliers)
+  // One notice may stand for several entries.
+  const found = await store.all<{ receiverId: string }>(
+    `DELETE FROM Notice WHERE ${isReplier} AND objectId = ? AND kind = ${reply}
+      OR senderId = ? AND objectId = ? AND kind IN (${[chat, comment, reply]}) AND NOT EXISTS (
+        SELECT 1 FROM Discussion WHERE parentId = objectId AND userId = senderId AND createdTime >= sentAt)
+      RETURNING receiverId`,
+    ...[senders, id, userId, parentId],
+  )
+  for (const receiver of new Set(found.map(({ receiverId }) => receiverId))) {
+    tellSeen(live, receiver)
+  }
+}
+
+/** The receiver's devices count again. */
+export const tellSeen = (live: Live, receiver: string) =>
+  live.tell(`user/${receiver}`, { seen: true })
+
 /**
  * Apps say a notice in their own language. Its `message`, in the language of the receiver's settings, is for phones, and
  * for apps that don't know the event.
  */
 export async function tellStored(carriers: NoticeCarriers, stored: string) {
-  const { appId, contents, name, senderId, sentAt } = JSON.parse(stored) as StoredDelivery
+  const told = JSON.parse(stored) as StoredDelivery | { deleted: Deleted }
+  if ('deleted' in told) return forgetDeleted(carriers, told.deleted)
+  const { appId, contents, name, senderId, sentAt } = told
   const ids = Object.keys(contents)
   const friends = await carriers.people.whoKnow(senderId, ids)
   for (const { id: receiverId, language } of await receiversOf(carriers, ids)) {

@@ -69,6 +69,14 @@ export async function tellMembers(
   return true
 }
 
+/** Without its latest message, a conversation has the place of the one before, and without any it isn't listed. */
+export async function renewConversation({ live, store, talks }: ServiceContext, id: Id) {
+  const latest = 'SELECT max(createdTime) FROM Discussion WHERE parentId = Conversation.id'
+  const sql = `UPDATE Conversation SET activeTime = coalesce((${latest}), 0) WHERE id = ?`
+  if (!(await store.run(sql, id))) return
+  for (const member of await talks.membersOf(id)) live.tell(`chats/${member}`, { id })
+}
+
 async function list(store: Store, userId: string, condition = '', ...values: Argument[]) {
   const sql = `SELECT Conversation.id FROM ConversationMember JOIN Conversation ON Conversation.id = conversationId
     WHERE userId = ? AND activeTime > 0 ${condition}

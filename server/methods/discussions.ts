@@ -8,11 +8,11 @@ import { Refused } from '../basics/refused'
 import { type Caller, everyone, learners } from '../callers/caller'
 import { limitGuestVotes } from '../callers/guest-votes'
 import { countUpTo, isComment } from '../data/comment-counts'
-import { tellFollowers } from '../data/notices'
+import { takeBack, tellFollowers } from '../data/notices'
 import { parentOfTalk } from '../data/talk-changes'
 import { among } from '../store/sql'
 import type { ServiceContext } from './context'
-import { tellMembers } from './conversations'
+import { renewConversation, tellMembers } from './conversations'
 import { defineMethods } from './method'
 
 /** Around a comment that somebody was told of. */
@@ -166,13 +166,16 @@ export const writing = defineMethods({
     way: 'write',
     callers: learners,
     storesMore: false,
-    async run(caller, { id }, { talks }) {
+    async run(caller, { id }, context) {
+      const { talks } = context
       const discussion = await talks.find(id, caller)
       if (!discussion) return id
       if (discussion.userId !== caller.signedIn().id && !caller.isAdmin) {
         throw new Refused('notAllowed', 'Only its author can delete this')
       }
+      await takeBack(context, discussion)
       await talks.remove(discussion)
+      await renewConversation(context, discussion.parentId!)
       return id
     },
   },

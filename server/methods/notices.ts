@@ -4,7 +4,7 @@ import type { Id } from '../../shared/records/fields'
 import { parseJson } from '../../shared/records/json'
 import { mostNewerNotices, pageLength } from '../../shared/wire/limits'
 import { everyone, learners, noticeNameOf } from '../callers/caller'
-import type { Live } from '../data/live'
+import { tellSeen } from '../data/notices'
 import { among } from '../store/sql'
 import type { Argument, Store } from '../store/store'
 import type { ServiceContext } from './context'
@@ -88,9 +88,6 @@ async function setStatus(
   await store.run(sql, status, receiver, value)
   if (seen) tellSeen(live, receiver)
 }
-
-/** The learner's other devices count again, too. */
-const tellSeen = (live: Live, receiver: string) => live.tell(`user/${receiver}`, { seen: true })
 
 /** Phone apps show this if they are older. */
 function versionNotices(newestApp: string | undefined, last: MessageInfo | undefined) {

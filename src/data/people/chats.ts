@@ -47,7 +47,7 @@ export const chats = perSession(() => {
       const changed = latest.filter(chat => {
         const before = shown.get(chat.id)
         const isSame = chat.activeTime === before?.activeTime && titleOf(chat) === titleOf(before)
-        return !isSame && chat.activeTime >= oldest
+        return !isSame && (before || chat.activeTime >= oldest)
       })
       if (changed.length > 2 * pageSize) return undefined
       const ids = new Set(latest.map(({ id }) => id))

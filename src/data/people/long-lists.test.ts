@@ -5,7 +5,8 @@ import Database from 'better-sqlite3'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startServer } from '../../../server/http/server'
 import { appId, Device } from '../../../server/testing/device'
-import { Discussion, UserInfo } from '../../../shared/records'
+import { Discussion, type MessageInfo, UserInfo } from '../../../shared/records'
+import { MessageKind } from '../../../shared/records/codes'
 import { beginSession } from '../../core/session'
 import { unreadCount } from '../../core/unread'
 import { connect } from '../../remote'
@@ -86,6 +87,31 @@ test('the list goes on to the first conversation, each once, while an old one mo
   expect(new Set(all).size).toBe(count)
   await chats().catchUp()
   expect(chats().items).toHaveLength(count)
+})
+
+test('a deleted message is shown neither in the list of conversations nor among the notices', async () => {
+  begin()
+  await scroll(10)
+  const parentId = '2251799813685300'
+  const write = (content: string) => {
+    const message = Discussion.create({ appId, parentId, userId: bob.userId, content })
+    return bob.call('insert', { discussion: message })
+  }
+  await write('Hello again')
+  const id = await write('My secret')
+  const shown = async () => {
+    await Promise.all([chats().catchUp(), notices().catchUp()])
+    const isAbout = ({ kind }: MessageInfo) => kind === MessageKind.chat
+    const chat = chats().items.find(({ id }) => id === parentId)
+    return [chat?.latest?.content, notices().items.filter(isAbout).length]
+  }
+  await vi.waitFor(async () => expect(await shown()).toEqual(['My secret', 1]))
+  await bob.call('deleteDiscussion', { id: id! })
+  expect((await shown())[0]).toBe('Hello again')
+  for (const { id } of await bob.call('getDiscussions', { time: 0, limit: 9, parentId })) {
+    await bob.call('deleteDiscussion', { id: id! })
+  }
+  await vi.waitFor(async () => expect(await shown()).toEqual([undefined, 0]))
 })
 
 test('all new notices count until the learner has looked at the list, on each device', async () => {

@@ -4,7 +4,7 @@ import { MessageKind, MessageStatus } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { parseJson } from '../../../shared/records/json'
 import { isolated, text } from '../../../shared/texts'
-import { mostNewerNotices } from '../../../shared/wire/limits'
+import { mostNewerNotices, pageLength } from '../../../shared/wire/limits'
 import { ownAppId, perEdition } from '../../core/edition'
 import { fire } from '../../core/events'
 import { isLoggedIn, perSession, session, userId } from '../../core/session'
@@ -49,6 +49,12 @@ export const notices = perEdition(() => {
       // Includes the latest page again, since notices may have been read on another device.
       const { items } = await askFor(undefined, since)
       const news = [...items]
+      // What they were about was deleted.
+      const here = new Set(items.map(({ id }) => id))
+      const last = items.length < pageLength ? -1 : older.before
+      const gone = list.items.filter(
+        one => one.sendTime >= last && !here.has(one.id) && !isVersionNotice(one),
+      )
       // If this page doesn't reach back to `since`, the notices in between are fetched, the oldest first.
       let mark = items.every(({ sendTime }) => sendTime > since) ? since : undefined
       while (mark !== undefined) {
@@ -56,7 +62,11 @@ export const notices = perEdition(() => {
         news.push(...more)
         mark = more.length < mostNewerNotices ? undefined : newestOf(more)
       }
-      return { items: news, mark: Math.max(since, newestOf(news)) }
+      return {
+        items: news,
+        gone: gone.map(({ id }) => id),
+        mark: Math.max(since, newestOf(news)),
+      }
     },
     timeOf: ({ sendTime }) => sendTime,
     arrange: notices => withVersionNotice(withoutEarlier(notices)),
