@@ -65,6 +65,8 @@ export interface GameOptions {
   topics?: Topic[]
   cards?: Card[]
   cardIds?: CardIds
+  /** How many of the cards to ask at most, if the learner has just chosen a number. */
+  most?: number
   /** The cards of the previous study games, the latest last, when the learner continues studying. */
   studied?: readonly Id[]
 }

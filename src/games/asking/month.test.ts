@@ -27,7 +27,15 @@ import { openMemoryDatabases } from '../../storage/memory'
 import { logOf } from '../playing/record'
 import { answerQuestion, beginRound, nextQuestion, type Round, totalPoints } from '../playing/round'
 import { seeded } from '../testing/fixtures'
-import { bigStep, examParts, findTopics, gameOf, nextInTurn, nextTopic } from './next-topic'
+import {
+  bigStep,
+  examParts,
+  findTopics,
+  gameOf,
+  nextInTurn,
+  nextTest,
+  nextTopic,
+} from './next-topic'
 import { isTest, prepareGame } from './prepare'
 import { loadToday, reviewOf, type Today } from './today'
 
@@ -86,7 +94,7 @@ afterEach(() => {
 async function nextOf(tab: Topic, others: readonly Topic[], today: Today) {
   const parts = others.length ? examParts(await loadRootTopics()) : []
   const next = parts.length
-    ? await nextInTurn(parts, today)
+    ? await nextTest(parts, today)
     : await nextTopic(tab, await loadChildTopics(tab), today)
   return next ?? nextInTurn(others, today)
 }

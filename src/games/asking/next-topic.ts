@@ -12,6 +12,7 @@ import type { Id } from '../../../shared/records/fields'
 import type { GameOptions } from '../../core/places'
 import { settings } from '../../core/settings'
 import { loadCardsOf, loadNewCardIds } from '../../data/content/cards'
+import { openQuestions } from '../../data/study/open-questions'
 import { playableNow } from './playable'
 import { questionsOf } from './prepare'
 import { reviewsToTakeAlong, type Today } from './today'
@@ -208,6 +209,25 @@ export function examParts(packages: readonly Topic[]): Topic[] {
   )
   const begun = (part: Topic) => tests.get(part)!.filter(({ topic }) => topic.progress).length
   return packages.filter(part => tests.get(part)!.length).sort((a, b) => begun(a) - begun(b))
+}
+
+/** The next test in these parts of an exam. One that was left halfway comes first, with its open questions. */
+export const nextTest = async (parts: readonly Topic[], today?: Today) =>
+  (await halfTest(parts)) ?? nextInTurn(parts, today)
+
+async function halfTest(parts: readonly Topic[]): Promise<Next | undefined> {
+  const timeOf = ({ topic }: Found) => topic.progress?.lastUpdate ?? 0
+  const begun = topicsInside(parts)
+    .filter(({ topic }) => topic.examCardNum > 0 && topic.progress)
+    .sort((a, b) => timeOf(b) - timeOf(a))
+  const open = await openQuestions(begun.map(({ topic }) => topic))
+  for (const found of begun) {
+    const ids = open.get(found.topic)!
+    if (!ids.length || ids.length >= found.topic.totalCardNum) continue
+    const cards = await loadPlayable(found.topic, ids, ids.length)
+    if (cards.length) return { ...found, parent: found.folders.at(-1) ?? found.topic, cards }
+  }
+  return undefined
 }
 
 export const pathOf = ({ folders }: Found) => folders.map(({ name }) => name).join(' › ')

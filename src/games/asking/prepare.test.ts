@@ -56,13 +56,16 @@ test.each(['CALENDAR', 'STATISTICS'] as const)(
   'a list from the %s is one game, with its passages at the end',
   async source => {
     vi.spyOn(cardSource, 'loadGameCards').mockResolvedValue(cards.slice(0, 6))
-    const questions = await prepareGame(
-      { mode: 'practice', source, cardIds: new Map() },
-      newUserSetting('u', false),
-      seeded(),
-    )
+    const prepare = (most?: number) =>
+      prepareGame(
+        { mode: 'practice', source, cardIds: new Map(), most },
+        newUserSetting('u', false),
+        seeded(),
+      )
+    const questions = await prepare()
     expect(questions).toHaveLength(6)
     expect(questions.at(-1)).toMatchObject({ kind: 'passage' })
+    expect(await prepare(5)).toHaveLength(5)
   },
 )
 

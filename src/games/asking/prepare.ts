@@ -13,6 +13,7 @@ import type { Id } from '../../../shared/records/fields'
 import { appId } from '../../core/edition'
 import type { CardIds, GameOptions } from '../../core/places'
 import { loadGameCards } from '../../data/content/cards'
+import { beginAgain, openQuestions } from '../../data/study/open-questions'
 import { practice } from '../../data/study/practice'
 import { type Asking, askCards } from './ask'
 import { findLenders } from './lenders'
@@ -35,18 +36,21 @@ export async function prepareGame(
   settings: UserSetting,
   random?: Random,
 ): Promise<Question[]> {
-  const count = questionsOf(game.cardIds ? [] : game.topics, settings)
+  const count = questionsOf(game.topics, settings)
   if (game.mode === 'study') return prepareStudy(game, count, settings, random)
   const loaded = await loadGameCards(game, count * choiceOfCards)
   const usable = await playableNow(loaded)
   const isExamTest = isTest(game)
   const ordered = isExamTest
-    ? usable.toSorted((a, b) => (a.orderIndex ?? 0) - (b.orderIndex ?? 0))
+    ? await stillOpen(
+        game,
+        usable.toSorted((a, b) => (a.orderIndex ?? 0) - (b.orderIndex ?? 0)),
+      )
     : orderForGame(shuffled(usable, random), asksWrongFirst(settings), random)
   const isList = isChosenList(game)
   const cards = withTasks(await byTurn(ordered), isList)
   // Chosen cards are all asked, even if they are a few more than usual.
-  return ask(cards, game.cards || isList ? cards.length : count, {
+  return ask(cards, game.cards || isList ? (game.most ?? cards.length) : count, {
     gameTypes: isExamTest ? [GameType.choice] : playedTypes(settings),
     percent: learntOf(game),
     isMixed: isMixed(game, cards),
@@ -54,6 +58,16 @@ export async function prepareGame(
     typesAnswers: game.topic?.type === TopicType.tests,
     random,
   })
+}
+
+/** A test goes on where the learner left it. When all its questions were answered, it begins again. */
+async function stillOpen({ cards: chosen, topics = [] }: GameOptions, cards: readonly Card[]) {
+  const [test, ...others] = topics
+  if (chosen || !test || others.length) return cards
+  const open = (await openQuestions([test])).get(test)!
+  if (!open.length) await beginAgain(test).catch(console.warn)
+  const left = cards.filter(({ id }) => open.includes(id!))
+  return left.length ? left : cards
 }
 
 /**

@@ -316,12 +316,12 @@ export class GameActivity extends Activity<'game'> {
     const after = dialog.setting
     if (after === before) return
     await attempt(() => learner().settings.change(changesBetween(before, after)))
+    const most = questionCount(after)
+    const isOtherCount = most !== questionCount(before)
     const isOtherSound = after.gameWithSound !== before.gameWithSound
-    const isOtherGame =
-      isOtherSound ||
-      questionCount(after) !== questionCount(before) ||
-      (!this.isStudy && !isSameMix(before, after))
+    const isOtherGame = isOtherSound || isOtherCount || (!this.isStudy && !isSameMix(before, after))
     if (this.signal.aborted) return
+    if (isOtherCount) this.options = { ...this.options, most }
     if (isOtherGame && !this.isFixed) await this.restart()
     else if (isOtherSound) {
       this.game.showAnew()
@@ -341,7 +341,7 @@ export class GameActivity extends Activity<'game'> {
 
   private async restart() {
     // If the game came with chosen cards, new ones are now loaded from the topics.
-    if (this.place.topics?.length) this.options = { ...this.place, cards: undefined }
+    if (this.place.topics?.length) this.options = { ...this.options, cards: undefined }
     this.view.state = 'loading'
     await this.reload()
   }

@@ -20,7 +20,7 @@ import { vocabularyRoot } from '../../data/content/vocabulary'
 import { learner } from '../../data/learner/learner'
 import { examScore } from '../../data/study/exam'
 import { storedNumber } from '../../device/preferences'
-import { examParts, type Next, nextInTurn } from '../../games/asking/next-topic'
+import { examParts, type Next, nextInTurn, nextTest } from '../../games/asking/next-topic'
 import type { Today } from '../../games/asking/today'
 import { LanguagePicker } from '../../widgets/dialogs/language-picker'
 import { startJob } from '../../widgets/dialogs/loading'
@@ -95,7 +95,7 @@ export class HomeExtras {
     const { chosen } = this
     if (!chosen || isOwn(tab) || tab.type === TopicType.vocabulary) return undefined
     const parts = examParts([chosen, ...this.packages.filter(one => one !== chosen)])
-    return parts.includes(chosen) ? nextInTurn(parts, today) : undefined
+    return parts.includes(chosen) ? nextTest(parts, today) : undefined
   }
 
   /** The next new questions outside of the chosen package: those of the packages that follow it. */
