@@ -7,6 +7,8 @@ export default defineConfig({
     hookTimeout: 180_000,
     expect: { poll: { timeout: 30_000 } },
     setupFiles: 'vitest.setup.ts',
+    // Many tests provoke failures, which the app reports.
+    silent: 'passed-only',
     projects: [
       {
         extends: true,

@@ -7,6 +7,7 @@ import {
   existsSync,
   linkSync,
   mkdirSync,
+  readdirSync,
   readFileSync,
   rmSync,
   statSync,
@@ -110,13 +111,22 @@ function testOnly(args) {
   const files = args.slice(0, end).map(file => file.replaceAll('\\', '/'))
   const inBrowser = files.filter(file => /^tests\b|\.spec\b/.test(file))
   const others = files.filter(file => !inBrowser.includes(file))
-  if (others.length || !inBrowser.length) runPackage('vitest', ['run', ...others, ...options])
+  if (others.length || !inBrowser.length) {
+    runPackage('vitest', ['run', ...others.flatMap(testsIn), ...options])
+  }
   if (!inBrowser.length) return
   runPackage('tsx', ['scripts/ensure-browser.ts'])
   build()
   if (inBrowser.some(file => /listening|^tests\/?$/.test(file))) build('listening')
   const named = options.map(option => (option === '-t' ? '-g' : option))
   runPackage('playwright', ['test', ...inBrowser, ...named])
+}
+
+/** The tests in a folder. Vitest would take its name for a part of any path, such as `src/data/content/`. */
+function testsIn(path) {
+  if (!existsSync(path) || !statSync(path).isDirectory()) return [path]
+  const tests = readdirSync(path, { recursive: true }).filter(file => file.endsWith('.test.ts'))
+  return tests.length ? tests.map(file => join(path, file).replaceAll('\\', '/')) : [path]
 }
 
 /** Runs what must not happen twice at once, when several services start together. */

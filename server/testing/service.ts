@@ -38,7 +38,9 @@ export function useService(fillContent?: Parameters<typeof buildDatabase>[0]) {
     },
     async learner(account: string) {
       const device = guest()
-      await device.signUp(account)
+      const user = await device.signUp(account)
+      if (device.userId === device.id)
+        throw new Error(`"${account}" can't sign up: ${user?.loginResult}`)
       return device
     },
   }
