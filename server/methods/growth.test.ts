@@ -7,7 +7,7 @@ import { appId } from '../testing/device'
 import { allTold } from '../testing/notices'
 import { useService } from '../testing/service'
 
-const { database, learner } = useService()
+const { database, guest, learner } = useService()
 const dayMs = 86_400_000
 afterAll(() => void vi.useRealTimers())
 
@@ -66,10 +66,7 @@ test('a device stays signed in for months without a network, and is told when th
     const sql = "UPDATE Session SET usedAt = ? WHERE userId IN (?, '')"
     return withStore(store => store.run(sql, Date.now() - days * dayMs, userId))
   }
-  const signInElsewhere = async () => {
-    const elsewhere = await learner('other-nina')
-    await elsewhere.signIn('nomad-nina')
-  }
+  const signInElsewhere = () => guest().signIn('nomad-nina')
   const open = () => phone.call('getUserInfoForDevice', { userId, appId })
 
   await restFor(200)
