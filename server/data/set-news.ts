@@ -57,14 +57,18 @@ export async function newsFor(copy: Topic, set: Topic, data: SetData): Promise<C
     )
 }
 
-/** Gives later places only to cards that would otherwise come too early. */
+/** Gives earlier places only to cards that would otherwise come too late, since most new cards come first. */
 function inPlaces(cards: readonly Card[]): Card[] {
-  let last = 0
-  return cards.map(card => {
-    const { id, orderIndex } = card
-    last = id && (orderIndex ?? 0) > last ? orderIndex! : last + 1
-    return last === orderIndex ? card : Card.copy(card, { orderIndex: last })
-  })
+  const known = cards.findLastIndex(({ id }) => id)
+  let next = (cards[known]?.orderIndex ?? known + 1) + cards.length - known
+  return cards
+    .toReversed()
+    .map(card => {
+      const { id, orderIndex } = card
+      next = id && (orderIndex ?? next) < next ? orderIndex! : next - 1
+      return next === orderIndex ? card : Card.copy(card, { orderIndex: next })
+    })
+    .reverse()
 }
 
 /** The ids of the cards that their learner has practised, marked or written about. */

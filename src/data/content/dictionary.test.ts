@@ -153,8 +153,8 @@ test('words that are tapped again and again become one card each, due tomorrow',
   ])
   const cards = (await ownCards.load()).sort((a, b) => a.orderIndex! - b.orderIndex!)
   expect(cards.map(card => [card.frontText, card.orderIndex, card.parentId])).toEqual([
+    ['sun', 0, topics[0]!.id],
     ['apple', 1, topics[0]!.id],
-    ['sun', 2, topics[0]!.id],
   ])
   const tomorrow = Day.add(Day.start(Date.now()), 1)
   const due = await progress.due(Day.add(tomorrow, 1))

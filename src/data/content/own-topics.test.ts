@@ -99,7 +99,7 @@ it('brings what was made without a network to the service, with all progress', a
   await practise(topic, cat)
   const waiting = () => findWaiting(learner().owner)
   expect([await look(), await waiting(), await isOnlyHere(topic)]).toEqual([
-    [['Animals', 2, ['cat', 'dog']]],
+    [['Animals', 2, ['dog', 'cat']]],
     expect.arrayContaining(['My Data', 'Progress']),
     true,
   ])
@@ -109,7 +109,7 @@ it('brings what was made without a network to the service, with all progress', a
   expect([await waiting(), await isOnlyHere(topic)]).toEqual([[], false])
   for (const open of [async () => {}, moveToNewDevice]) {
     await open()
-    expect(await look()).toEqual([['Animals', 2, ['cat', 'dog']]])
+    expect(await look()).toEqual([['Animals', 2, ['dog', 'cat']]])
     const [boxes] = await learner().boxes.sort(await loadCardLists([topic]))
     expect(boxes).toMatchObject({ cardBox3: [cat.id], cardBookmarks: [cat.id] })
   }
@@ -206,7 +206,7 @@ it('keeps for a newer service what an older one refuses, and warns before a log-
   await learner().synchronise()
   expect(await waiting()).toEqual([])
   await moveToNewDevice()
-  expect(await look()).toContainEqual(['Planets', 2, ['Mars', 'Venus']])
+  expect(await look()).toContainEqual(['Planets', 2, ['Venus', 'Mars']])
 })
 
 it('deletes at once what an account has that is too full for more', async () => {
@@ -288,7 +288,7 @@ it('deletes cards and topics on all devices, and they are due no more', async ()
   expect(await due()).toBe(0)
 })
 
-it('adds cards at the end, also after others were deleted or corrected', async () => {
+it('adds cards at the beginning, also after others were deleted or corrected', async () => {
   const topic = await createOwnTopic('Numbers', myData)
   const [one, two] = await Promise.all(['one', 'two'].map(name => addOwnCard(topic, word(name))))
   await addOwnCard(topic, word('three'))
@@ -297,7 +297,7 @@ it('adds cards at the end, also after others were deleted or corrected', async (
   const [shown] = await ownContent.topics([topic.id!])
   await addOwnCard(shown!, word('four'))
   const [numbers] = (await look()).filter(([name]) => name === 'Numbers')
-  expect(numbers).toEqual(['Numbers', 3, ['two', 'three', 'four']])
+  expect(numbers).toEqual(['Numbers', 3, ['four', 'three', 'two']])
   await deleteOwnTopic(topic)
 })
 
@@ -311,7 +311,7 @@ it('stores cards at once, however long the service takes', async () => {
   })
   connect({ fetch: (...request) => patience.then(() => fetch(...request)) })
   await Promise.all([addOwnCard(topic, word('snail')), addOwnCard(topic, word('sloth'))])
-  expect(await look()).toContainEqual(['Slow', 2, ['snail', 'sloth']])
+  expect(await look()).toContainEqual(['Slow', 2, ['sloth', 'snail']])
   answer()
   connect({ fetch })
   expect(await isOnlyHere(topic)).toBe(false)

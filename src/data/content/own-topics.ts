@@ -39,10 +39,10 @@ export async function createOwnTopic(
   return { ...topic, database: SourceCode.own }
 }
 
-/** Each new card comes after the one before, so they are added one at a time. */
+/** Each new card comes before all others, so they are added one at a time. */
 const adding = new Turns()
 
-/** Adds a card at the end of one of the learner's topics. */
+/** Adds a card to one of the learner's topics, as its first one. */
 export function addOwnCard(topic: Topic, card: Card, id = newOwnId()): Promise<Card> {
   const { owner, ownCards } = learner()
   return adding.take(async () => {
@@ -51,7 +51,7 @@ export function addOwnCard(topic: Topic, card: Card, id = newOwnId()): Promise<C
       id,
       parentId: topic.id,
       userId: owner.userId,
-      orderIndex: (await lastIndexIn(topic)) + 1,
+      orderIndex: await placeBeforeAll(topic),
       lastUpdate: Date.now(),
     })
     owner.signal.throwIfAborted()
@@ -63,11 +63,11 @@ export function addOwnCard(topic: Topic, card: Card, id = newOwnId()): Promise<C
   })
 }
 
-/** The place of the topic's last card. The number of cards doesn't tell it if some were deleted. */
-async function lastIndexIn({ id }: Topic): Promise<number> {
-  const sql = 'SELECT max(orderIndex) AS last FROM Card WHERE parentId = ?'
+/** The first card of a topic has place 1, and the later ones 0, -1 and so on. */
+async function placeBeforeAll({ id }: Topic): Promise<number> {
+  const sql = 'SELECT min(orderIndex) AS first FROM Card WHERE parentId = ?'
   const [row] = await learner().owner.databases.learner.query(sql, [id])
-  return Number(row?.last ?? 0)
+  return Number(row?.first ?? 2) - 1
 }
 
 /** Whether this is the id of one of the learner's cards. */

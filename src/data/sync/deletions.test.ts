@@ -48,7 +48,8 @@ async function openAnother() {
   return device
 }
 
-const byIndex = (a: Card, b: Card) => a.orderIndex! - b.orderIndex!
+/** The latest card has the first place. */
+const asAdded = (a: Card, b: Card) => b.orderIndex! - a.orderIndex!
 
 const cardNamed = (frontText: string) =>
   Card.create({ frontText, frontLanguage: 16, backLanguage: 21, backText: '?' })
@@ -158,7 +159,7 @@ test('a deleted card that comes back is due again, with its latest answer', asyn
 
   const boxesOn = async ({ learner }: Device) => {
     const { ownCards, progress } = learner()
-    const cards = (await ownCards.load()).sort(byIndex)
+    const cards = (await ownCards.load()).sort(asAdded)
     const known = await progress.ofCards(cards.map(({ id }) => id!))
     return cards.map(({ id, frontText, backText }) => {
       const { boxNum, reviewDate } = known.get(id!)!
@@ -191,7 +192,7 @@ test("a change of a topic's languages leaves what another device has corrected",
   await meet(tablet, phone)
 
   for (const { learner } of [phone, tablet, await openAnother()]) {
-    const cards = (await learner().ownCards.load()).sort(byIndex)
+    const cards = (await learner().ownCards.load()).sort(asAdded)
     expect(cards.map(card => [card.frontText, card.frontLanguage, card.backLanguage])).toEqual([
       ['cat', 24, 16],
       ['dog', 24, 16],

@@ -79,7 +79,8 @@ async function openClass() {
     expect(await admin.call('approveTopic', { userId: admin.userId, topic: topic! })).toBe(1)
   }
   const topic = await teacher.createTopic('Rivers')
-  for (const letter of letters) {
+  // The latest card comes first.
+  for (const letter of letters.toReversed()) {
     await teacher.addCard(topic, Card.create({ frontText: letter, backText: '1' }))
   }
   await share()
@@ -125,7 +126,7 @@ test('what a teacher corrects, adds and removes reaches the pupils who have the 
   await bob.learner().boxes.toggle('bookmarked', marked.id!, marked.parentId!, 3)
   await eve.playOwn(1, { ...d, database: 3 })
   expect(await ann.import()).toBe(true)
-  expect(await ann.texts()).toEqual(['a2', 'b1', 'c1', 'e1', 'f1'])
+  expect(await ann.texts()).toEqual(['f1', 'a2', 'b1', 'c1', 'e1'])
 
   pass(7)
   await teacher.correct('b', '2')
@@ -133,9 +134,9 @@ test('what a teacher corrects, adds and removes reaches the pupils who have the 
   for (const pupil of [bob, eve]) pupil.goOnline(true)
   for (const pupil of [ann, bob, eve]) expect(await pupil.import()).toBe(true)
   for (const pupil of [ann, bob, eve]) await pupil.synchronise()
-  expect(await ann.texts()).toEqual(['a2', 'b2', 'c1', 'e1', 'f1'])
-  expect(await bob.texts()).toEqual(['a2', 'bmine', 'c1', 'd1', 'e1', 'own1', 'f1'])
-  expect(await eve.texts()).toEqual(['a2', 'b2', 'c1', 'd1', 'e1', 'f1'])
+  expect(await ann.texts()).toEqual(['f1', 'a2', 'b2', 'c1', 'e1'])
+  expect(await bob.texts()).toEqual(['own1', 'f1', 'a2', 'bmine', 'c1', 'd1', 'e1'])
+  expect(await eve.texts()).toEqual(['f1', 'a2', 'b2', 'c1', 'd1', 'e1'])
   expect(await Promise.all([ann, bob, eve].map(async pupil => (await pupil.topic()).id))).toEqual(
     ids,
   )
