@@ -35,22 +35,26 @@ export class FolderView extends View {
 
   protected override content() {
     const shelf = this.shelves[0]!
-    return html`${this.progress(shelf)}
-      <app-topic-list .shelf=${shelf} ?admin=${this.admin}></app-topic-list>`
+    return html`<div class="columns">
+      ${this.whole(shelf)}
+      <app-topic-list tiles .shelf=${shelf} ?admin=${this.admin}></app-topic-list>
+    </div>`
   }
 
-  /** The progress in the whole folder, with its picture. */
-  private progress({ folder, topics = [] }: Shelf) {
+  /** The folder's picture, and the progress in all its topics. */
+  private whole({ folder, topics = [] }: Shelf) {
     const { levels, percent, reached } = standingIn({ ...folder, childTopics: [...topics] })
-    if (!levels || !folder.avatar) return nothing
-    return html`<section class="whole">
-      <app-topic-picture .topic=${folder} ?crowned=${percent === 100}></app-topic-picture>
-      <p>${
-        EditionConfig.showsLevels
-          ? html`<strong>${outOf(reached, levels)}</strong> ${text('levels')}`
-          : html`<strong>${text('percent', percent)}</strong>`
-      }</p>
-      <app-progress-bar .value=${percent}></app-progress-bar>
+    const progress = levels
+      ? html`<p>${
+          EditionConfig.showsLevels
+            ? html`<strong>${outOf(reached, levels)}</strong> ${text('levels')}`
+            : html`<strong>${text('percent', percent)}</strong>`
+        }</p>
+        <app-progress-bar .value=${percent}></app-progress-bar>`
+      : nothing
+    return html`<section class=${levels ? 'whole' : 'whole bare'}>
+      <app-topic-picture .topic=${folder} ?crowned=${levels > 0 && percent === 100}></app-topic-picture>
+      ${progress}
     </section>`
   }
 
@@ -63,12 +67,16 @@ export class FolderView extends View {
     View.styles,
     cardScreen,
     css`
+      .columns {
+        display: grid;
+        grid-template-columns: minmax(0, 1fr);
+        gap: var(--space-4);
+      }
       .whole {
         display: grid;
         grid-template: auto auto / auto minmax(0, 1fr);
         align-content: center;
         gap: var(--space-1) var(--space-4);
-        margin-bottom: var(--space-4);
         padding: var(--space-4) var(--space-5) var(--space-4) var(--space-4);
         border-radius: var(--radius-l);
         background: var(--subject-soft);
@@ -96,6 +104,44 @@ export class FolderView extends View {
       app-progress-bar {
         align-self: start;
         padding-top: var(--space-1);
+      }
+      /* Without progress, the picture only fills the room beside the topics. */
+      .bare {
+        display: none;
+      }
+      /* The whole folder stays beside its topics while these scroll. */
+      @container (min-width: 62rem) {
+        .columns {
+          grid-template-columns: 20rem minmax(0, 1fr);
+          gap: var(--column-gap);
+          min-height: 100%;
+        }
+        .whole {
+          position: sticky;
+          top: 0;
+          display: flex;
+          flex-direction: column;
+          justify-content: center;
+          gap: var(--space-5);
+          min-height: 26rem;
+          max-height: calc(100dvh - var(--header-height) - 2 * var(--space-4) - var(--safe-bottom));
+          padding: var(--space-6);
+        }
+        app-topic-picture {
+          align-self: center;
+          font-size: min(11rem, 24dvh);
+        }
+        p {
+          align-self: center;
+          text-align: center;
+        }
+        strong {
+          display: block;
+          font-size: 2.75rem;
+        }
+        app-progress-bar {
+          align-self: stretch;
+        }
       }
     `,
   ]

@@ -35,7 +35,7 @@ export interface Shelf {
 }
 
 const atFirst = 24
-/** An estimate for rows that aren't rendered yet, used for the scroll bar. */
+/** An estimate for each topic that isn't rendered yet, used for the scroll bar. */
 const rowHeight = 85
 
 /** The topics of a folder, with buttons to add some. */
@@ -46,8 +46,8 @@ export class TopicList extends LitElement {
 
   @property({ attribute: false }) shelf!: Shelf
   @property({ type: Boolean }) admin = false
-  /** Shows topics as tiles if they can be told apart by their pictures. */
-  @property({ type: Boolean }) tiles = false
+  /** Shows topics as tiles. */
+  @property({ type: Boolean, reflect: true }) tiles = false
 
   /** The number of rendered rows. More are added while the learner scrolls. */
   @state() private shown = atFirst
@@ -123,24 +123,24 @@ export class TopicList extends LitElement {
   private rows(topics: readonly Topic[]) {
     const { paths, ratings, tips } = this.shelf
     const rest = topics.length - this.shown
-    const isGrid = this.tiles && new Set(topics.map(({ avatar }) => avatar)).size > 1
-    return html`<div class=${isGrid ? 'tiles' : 'rows'}>
+    return html`<div class=${this.tiles ? 'tiles' : 'rows'} style="--count: ${topics.length}" role="list">
         ${repeat(
           topics.slice(0, this.shown),
           ({ id }) => id,
           topic => html`<app-topic-item
+            role="listitem"
             .topic=${topic}
             .path=${paths?.get(topic.id!) ?? ''}
             .rating=${ratings?.get(topic.id!)}
             ?tips=${tips?.has(topic.id!)}
             ?admin=${this.admin}
-            ?tile=${isGrid}
+            ?tile=${this.tiles}
           ></app-topic-item>`,
         )}
       </div>
       ${
         rest > 0
-          ? html`<div class="rest" style="height: calc(${rest * rowHeight}px / var(--card-columns))"><div class="near"></div></div>`
+          ? html`<div class="rest" style="height: calc(${rest * rowHeight}px / ${this.tiles ? 1 : 'var(--card-columns)'})"><div class="near"></div></div>`
           : nothing
       }`
   }
@@ -193,9 +193,16 @@ export class TopicList extends LitElement {
           gap: var(--space-4);
         }
       }
+      /* There, a few tiles fill the height, unless they would become too high. */
       @media (min-width: 62rem) {
+        :host([tiles]) {
+          display: flex;
+          flex-direction: column;
+        }
         .tiles {
-          grid-auto-rows: minmax(13.75rem, auto);
+          flex: 1;
+          grid-auto-rows: minmax(13.75rem, 1fr);
+          max-height: calc((var(--count) + 2) / 3 * 36rem);
         }
       }
       .tools {

@@ -218,15 +218,19 @@ export class HomeView extends PagedView {
         div.column {
           grid-template-columns: 20rem minmax(0, 1fr);
           gap: var(--column-gap);
+          min-height: 100%;
         }
         div.column > :only-child,
         div.column > :not(app-next-step, .arriving, .shelf) {
           grid-column: 1 / -1;
         }
         .shelf {
-          display: grid;
-          align-content: start;
+          display: flex;
+          flex-direction: column;
           gap: var(--space-4);
+        }
+        app-topic-list {
+          flex: 1;
         }
         app-next-step,
         .arriving {

@@ -49,9 +49,14 @@ export class TopicItem extends LitElement {
   /** Whether the learner may approve texts by others. */
   @property({ type: Boolean }) admin = false
   @property({ type: Boolean, reflect: true }) tile = false
+  /** Whether a tap opens a list, instead of a game. */
+  @property({ type: Boolean, reflect: true }) protected pile = false
 
   protected override willUpdate(changed: PropertyValues<this>) {
-    if (changed.has('topic') && this.topic) useTone(this, this.topic)
+    const { topic } = this
+    if (!changed.has('topic') || !topic) return
+    useTone(this, topic)
+    this.pile = topic.childTopics.length > 0 || topic.childType === ChildType.topics
   }
 
   protected override render() {
@@ -258,8 +263,13 @@ export class TopicItem extends LitElement {
         box-shadow: none;
         --color-sunken: var(--color-surface);
       }
+      /* The edge of what lies below the first card. */
+      :host([tile][pile]) {
+        margin-bottom: 6px;
+        box-shadow: 0 6px 0 var(--subject-deep);
+      }
       :host([tile]) .row {
-        grid-template: auto 1fr auto / auto minmax(0, 1fr);
+        grid-template: auto 1fr auto / auto minmax(0, 1fr) auto;
         align-items: start;
         gap: var(--space-2) 0;
       }
@@ -269,24 +279,34 @@ export class TopicItem extends LitElement {
         font-size: clamp(64px, 46cqi, var(--largest-picture, 84px));
       }
       :host([tile]) .play {
-        grid-area: 1 / 1;
-        width: 32px;
-        height: 32px;
+        grid-area: 3 / 3;
+        width: var(--touch);
+        height: var(--touch);
+        margin: 0 0 0 var(--space-3);
       }
       :host([tile]) .play app-icon {
-        width: 16px;
-        height: 16px;
+        width: 20px;
+        height: 20px;
       }
-      :host([tile]) :is(.main, app-progress-bar) {
+      :host([tile]) :is(.main, app-topic-facts) {
         grid-column: 1 / -1;
         grid-row: auto;
         padding: 0;
       }
       :host([tile]) .main {
+        grid-row: 2;
         align-self: end;
       }
+      :host([tile]) app-progress-bar {
+        grid-area: 3 / 1 / auto / span 2;
+        align-self: center;
+        padding: 0;
+      }
+      :host([tile]) .row:not(:has(.play)) app-progress-bar {
+        grid-column-end: -1;
+      }
       :host([tile]) .end {
-        grid-area: 1 / 2;
+        grid-area: 1 / 2 / auto / -1;
         justify-self: end;
       }
       /* Longer translations need two lines beside the picture. */
@@ -333,11 +353,21 @@ export class TopicItem extends LitElement {
           align-items: center;
           column-gap: var(--space-3);
         }
-        :host([tile]) :is(app-topic-picture, .play) {
+        :host([tile]) app-topic-picture {
           grid-area: 1 / 1 / span 2;
         }
-        :host([tile]) :is(.main, app-progress-bar) {
+        :host([tile]) :is(.main, app-topic-facts) {
           grid-column: 2 / -1;
+        }
+        :host([tile]) .main {
+          grid-row: 1;
+        }
+        :host([tile]) app-progress-bar {
+          grid-area: 2 / 2;
+        }
+        :host([tile]) .play {
+          grid-area: 2 / 3;
+          margin: 0;
         }
         :host([tile]) .end {
           grid-area: auto / 2 / auto / -1;
