@@ -12,7 +12,10 @@ import { fillsHeight } from '../../parts/card-look'
 import '../../parts/side'
 import { tell } from '../../../widgets/tell'
 
-/** Shows one side of a card. A tap turns it over and fires `change`; a tap on its hint fires `hint`. */
+/**
+ * Shows one side of a card; where there is room, the question stays beside the answer. A tap turns it over
+ * and fires `change`; a tap on its hint fires `hint`.
+ */
 @customElement('app-flip-card')
 export class FlipCard extends LitElement {
   declare readonly tells: { hint: undefined }
@@ -30,8 +33,9 @@ export class FlipCard extends LitElement {
     const look = turned ? 'turned' : this.wasTurned ? 'returned' : ''
     return html`<div class="card ${look}" data-answer @click=${this.turn}>
       <div class="sides">
-        <app-side zoom class=${turned ? 'hidden' : ''} .side=${front}></app-side>
+        <app-side zoom class="front ${turned ? 'hidden' : ''}" .side=${front}></app-side>
         <app-side zoom class=${turned ? '' : 'hidden'} .side=${back}></app-side>
+        <div class="picture"></div>
       </div>
       ${hint && this.showsHint ? html`<app-markup .text=${withPictures(hint)}></app-markup>` : nothing}
       <div class="foot">
@@ -87,6 +91,7 @@ export class FlipCard extends LitElement {
     fillsHeight,
     css`
       :host {
+        container-type: inline-size;
         min-width: 0;
       }
       /* The edge below looks like a pile of cards. */
@@ -163,6 +168,97 @@ export class FlipCard extends LitElement {
         background: var(--color-sunken);
         color: var(--color-text);
         cursor: auto;
+      }
+      .picture {
+        display: none;
+      }
+      @media (min-width: 44rem) and (min-height: 40rem) {
+        .sides {
+          font-size: calc(var(--question-size) * 1.32);
+        }
+      }
+      /* The question lies on the left. The answer is on the back of the card on the right. */
+      @container (min-width: 56rem) {
+        .card {
+          --picture-size: min(168px, 24dvh);
+          display: grid;
+          grid-template: minmax(0, 1fr) auto auto / repeat(2, minmax(0, 1fr));
+          gap: var(--space-3) var(--column-gap);
+          padding: 0;
+          border: 0;
+          background: none;
+          box-shadow: none;
+          animation: none;
+        }
+        .sides {
+          display: contents;
+        }
+        app-side {
+          grid-area: 1 / 2;
+          padding: var(--space-5);
+        }
+        .front {
+          grid-area: 1 / 1 / -1;
+          border-radius: var(--radius-l);
+          background: var(--card-background, var(--subject-soft));
+          visibility: visible;
+        }
+        .card::before {
+          grid-area: 1 / 2 / -1;
+          border: 2px solid transparent;
+          border-radius: var(--radius-l);
+          background: var(--card-background, var(--subject-deep)) border-box;
+          box-shadow: 0 6px 0 rgb(19 23 49 / 10%), 0 6px 0 var(--subject-deep);
+          content: "";
+        }
+        .turned::before {
+          border-color: var(--subject-deep);
+          background: var(--card-background, var(--color-surface));
+          box-shadow: 0 6px 0 var(--subject-deep);
+        }
+        .turned::before {
+          animation: turn var(--calm) var(--ease);
+        }
+        .returned::before {
+          animation: return var(--calm) var(--ease);
+        }
+        .picture {
+          display: var(--topic-picture-display, none);
+          grid-area: 1 / 2;
+          place-self: center;
+          width: var(--picture-size);
+          margin-bottom: calc(var(--touch) + var(--space-6));
+          aspect-ratio: 1;
+          background: var(--topic-picture) center / contain no-repeat;
+        }
+        .turned .picture {
+          display: none;
+        }
+        .card > app-markup {
+          grid-area: 2 / 2;
+          width: auto;
+          margin-inline: var(--space-5);
+        }
+        .foot {
+          grid-area: 3 / 2;
+          padding-bottom: var(--space-4);
+        }
+        /* Below the picture. */
+        .card:not(.turned) .foot {
+          grid-area: 1 / 2;
+          place-self: center;
+          margin-top: calc(var(--picture-size) + var(--space-6));
+          padding: 0;
+        }
+        .card:not(.turned) button {
+          padding-inline: var(--space-5);
+          border-radius: var(--radius-m);
+          background: var(--color-surface);
+          color: var(--color-action);
+        }
+        .card:not(.turned) .later {
+          display: none;
+        }
       }
     `,
   ]

@@ -40,12 +40,6 @@ export class FlipQuestionView extends QuestionElement<FlipQuestion, boolean> {
     fillsHeight,
     tones,
     css`
-      /* On a wide screen, the card would be as large as a poster. On a low one, it leaves room for the buttons. */
-      @container (min-width: 62rem) {
-        app-flip-card {
-          flex: 0 1 min(28rem, var(--question-height, 100dvh) - 7rem - var(--safe-bottom));
-        }
-      }
       /* Stays on the screen while a long card is scrolled. */
       .buttons {
         position: sticky;
@@ -90,6 +84,21 @@ export class FlipQuestionView extends QuestionElement<FlipQuestion, boolean> {
           align-content: end;
           margin: 0;
           padding: 0;
+        }
+      }
+      /* A foot from edge to edge, like that of other screens. */
+      @container (min-width: 62rem) {
+        .buttons {
+          grid-template-columns: repeat(2, 22rem);
+          justify-content: end;
+          gap: var(--space-4);
+          margin-top: var(--space-5);
+          padding-block: var(--space-3) calc(var(--space-3) + var(--safe-bottom));
+          border-image: linear-gradient(var(--color-line) 1px, var(--color-surface) 1px) fill 0 / 0 / 0 100vw;
+        }
+        button {
+          min-height: 48px;
+          font-size: var(--text-m);
         }
       }
       /* With large text on a small phone, the card needs the room. */
