@@ -39,9 +39,9 @@ test('two learners play the same questions, and the line to one of them is cut f
 
   // Any other learner may be proposed, so this one is chosen.
   await button(page, 'Challenge').tap()
-  await page.locator('app-person', { hasText: 'duel-rob' }).tap()
+  await button(page, /^duel-rob/).tap()
   // A busy machine may not answer within the usual time.
-  await page.getByText('Challenge info').tap()
+  await button(page, /^Challenge info/).tap()
   await page.getByRole('combobox', { name: 'Time per question' }).selectOption('60')
   await button(page, 'Play · duel-rob').dblclick()
   // They are shown for a second only.
@@ -86,7 +86,7 @@ test('a new challenge that a call has interrupted reaches nobody', async ({ page
   await signUp(page, 'called-ann')
   const rob = await newDevice('called-rob')
   await button(page, 'Challenge').tap()
-  await page.locator('app-person', { hasText: 'called-rob' }).tap()
+  await button(page, /^called-rob/).tap()
   await button(page, 'Play · called-rob').tap()
   await play(page, 1, 1)
   await expect(heading(page, '2/10')).toBeVisible()

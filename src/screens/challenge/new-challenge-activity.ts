@@ -37,6 +37,7 @@ export class NewChallengeActivity extends Activity<'newChallenge'> {
     const { view } = this
     view.heading = text('createNewChallenge')
     if (!isLoggedIn()) return
+    view.own = ownProfile()
     const list = friends()
     // Data that come later leave what was found meanwhile.
     if (view.friends !== list) {

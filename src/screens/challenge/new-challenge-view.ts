@@ -2,18 +2,16 @@ import { css, html, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { plainLetters } from '../../../shared/basics/accents'
 import { mostOpponents, mostQuestions } from '../../../shared/learning/challenges'
-import type { Profile } from '../../../shared/records'
+import { Profile } from '../../../shared/records'
 import { capital, labelled, text } from '../../../shared/texts'
 import type { Listing } from '../../data/sync/listing'
-import { View } from '../../frame/view'
+import { cardScreen, View } from '../../frame/view'
 import '../../widgets/controls/button'
-import '../../widgets/layout/expander'
 import '../../widgets/controls/icon-button'
 import '../../widgets/layout/list-item'
 import '../../widgets/layout/listing'
 import '../../widgets/layout/message'
-import '../../widgets/people/person'
-import { joined, levelOf } from '../../widgets/people/standing'
+import { levelOf } from '../../widgets/people/standing'
 import '../../widgets/controls/search'
 import type { Search } from '../../widgets/controls/search'
 import '../../widgets/controls/segments'
@@ -23,7 +21,9 @@ import type { Select } from '../../widgets/controls/select'
 import { tell } from '../../widgets/tell'
 import { needsAccount } from '../people/needs-account'
 import { noFriends } from '../people/no-friends'
-import { type ChallengeOptions, summaryOf, usualOptions } from './begin'
+import { type ChallengeOptions, usualOptions } from './begin'
+import './opponent'
+import { board } from './versus'
 import '../../widgets/people/portrait'
 import '../../widgets/signs/icons'
 
@@ -57,6 +57,7 @@ export class NewChallengeView extends View {
   @property({ type: Boolean }) hasFound = true
   /** The number of challenges that the learner hasn't played yet. */
   @property({ type: Number }) received = 0
+  @property({ attribute: false }) own = Profile.create()
   /** The proposed opponent, if one was found. */
   @property({ attribute: false }) random?: Profile
   @property({ type: Boolean }) searching = false
@@ -67,6 +68,7 @@ export class NewChallengeView extends View {
 
   /** The list that the learner has selected. */
   @state() private list?: 'friends' | 'others'
+  @state() private showsOptions = false
   @state() private options: ChallengeOptions = { ...usualOptions, seconds: lastSeconds }
   /** The search text. It filters the list of friends while the learner types. */
   @state() private words = ''
@@ -78,40 +80,45 @@ export class NewChallengeView extends View {
     if (!this.friends) {
       return needsAccount('challenge')
     }
-    return html`${this.lobby()}${this.settings()}
-      <div class="title"><h2>${text('opponent')}</h2></div>
-      ${this.proposal()}
-      <div class="title"><h2>${text('orChallengeFriends')}</h2>${this.everybody()}</div>
-      <app-segments
-        label=${text('selectOpponent')}
-        .options=${[['friends', text('friends')], ['others', text('otherPlayers')]]}
-        .value=${this.showsOthers ? 'others' : 'friends'}
-        @change=${(event: Event) => {
-          this.list = (event.target as Segments<'friends' | 'others'>).value!
-          this.hasSearched = this.list === 'others' && this.words !== ''
-          if (this.hasSearched) tell(this, 'find', this.words)
-        }}
-      ></app-segments>
-      <app-search
-        placeholder=${text('searchOpponentsHint')}
-        @input=${(event: Event) => this.type((event.target as Search).value.trim())}
-        @find=${({ detail: words }: CustomEvent<string>) => {
-          clearTimeout(this.typing)
-          this.hasSearched = words !== ''
-        }}
-      ></app-search>
-      <app-listing card .listing=${this.showsOthers ? this.others : this.friends} .row=${(person: Profile) => this.row(person)}>
+    const listing = this.showsOthers ? this.others : this.friends
+    return html`<div class="columns">
+      ${this.board()}
+      <div class="choice">
+        ${this.lobby()}
+        <app-segments
+          label=${text('selectOpponent')}
+          .options=${[['friends', text('friends')], ['others', text('otherPlayers')]]}
+          .value=${this.showsOthers ? 'others' : 'friends'}
+          @change=${(event: Event) => {
+            this.list = (event.target as Segments<'friends' | 'others'>).value!
+            this.hasSearched = this.list === 'others' && this.words !== ''
+            if (this.hasSearched) tell(this, 'find', this.words)
+          }}
+        ></app-segments>
+        <app-search
+          placeholder=${text('searchOpponentsHint')}
+          @input=${(event: Event) => this.type((event.target as Search).value.trim())}
+          @find=${({ detail: words }: CustomEvent<string>) => {
+            clearTimeout(this.typing)
+            this.hasSearched = words !== ''
+          }}
+        ></app-search>
+        <div class="title"><h2>${text('opponent')}</h2>${this.everybody()}</div>
+        ${listing.items.length ? nothing : html`<div class="alone">${this.proposal()}</div>`}
+        <app-listing .listing=${listing} .row=${(person: Profile, above?: Profile) => html`${above ? nothing : this.proposal()}${this.tile(person)}`}>
+          ${
+            this.showsOthers
+              ? html`<app-empty icon="friends" text=${text('noDataFound')}></app-empty>`
+              : noFriends(() => tell(this, 'add-friends'))
+          }
+        </app-listing>
         ${
-          this.showsOthers
-            ? html`<app-empty icon="friends" text=${text('noDataFound')}></app-empty>`
-            : noFriends(() => tell(this, 'add-friends'))
+          this.hasHits
+            ? nothing
+            : html`<app-empty icon="friends" text=${text('noDataFound')}></app-empty>`
         }
-      </app-listing>
-      ${
-        this.hasHits
-          ? nothing
-          : html`<app-empty icon="friends" text=${text('noDataFound')}></app-empty>`
-      }`
+      </div>
+    </div>`
   }
 
   /** False if the list only has people who were chosen before. */
@@ -180,51 +187,67 @@ export class NewChallengeView extends View {
     ></app-list-item>`
   }
 
+  /** Who will play, and how long. */
+  private board() {
+    const { own, random, searching } = this
+    const opponents = this.opponents.map(({ userId, userName }) => [userId, userName] as const)
+    const [first] = this.opponents
+    const missing = searching
+      ? 'searchingOpponent'
+      : this.unreachable
+        ? 'opponentsUnreachable'
+        : 'noOpponentFound'
+    const note = opponents.length === 1 && first ? levelOf(first) : ''
+    return html`<section class="board">
+      <app-versus
+        .left=${{ people: [[own.userId, own.userName]], note: `${text('level')} ${own.level}` }}
+        .right=${{ people: opponents, note: opponents.length || random ? note : text(missing) }}
+        ><app-icon name="challenge"></app-icon
+      ></app-versus>
+      ${this.settings()}
+    </section>`
+  }
+
+  /** The chosen ones, or else the proposed one. */
+  private get opponents() {
+    if (this.chosen.length) return this.chosen
+    return this.random ? [this.random] : []
+  }
+
   private proposal() {
     const { random, searching } = this
-    const isChosen = !this.chosen.length && random !== undefined
-    const name =
-      random?.userName ??
-      (searching
-        ? text('searchingOpponent')
-        : text(this.unreachable ? 'opponentsUnreachable' : 'noOpponentFound'))
-    const level = random ? joined(text('randomOpponent'), levelOf(random)) : ''
-    return html`<app-list-item
-      class="random"
-      heading=${name}
-      text=${level}
-      ?current=${isChosen}
+    return html`<app-opponent
+      name=${text('randomOpponent')}
+      text=${random?.userName ?? ''}
+      ?chosen=${!this.chosen.length && random !== undefined}
       @click=${() => {
         this.chosen = []
       }}
     >
-      ${
-        random
-          ? html`<app-portrait slot="start" user-id=${random.userId} name=${random.userName}></app-portrait>`
-          : html`<app-icon slot="start" name="challenge"></app-icon>`
-      }
-      ${isChosen ? html`<app-icon slot="end" name="check"></app-icon>` : nothing}
       <app-icon-button
-        slot="end"
         icon="refresh"
         label=${text('findingOpponent')}
         ?disabled=${searching}
         @click=${() => tell(this, 'next-random')}
       ></app-icon-button>
-    </app-list-item>`
+    </app-opponent>`
   }
 
-  private row(person: Profile) {
+  private tile(person: Profile) {
     if (!this.isShown(person)) return nothing
     const isChosen = this.isChosen(person)
-    return html`<app-person
-      .person=${person}
-      .chosen=${isChosen}
-      @person=${() => {
-        const rest = this.chosen.filter(({ userId }) => userId !== person.userId)
+    const { userId, userName } = person
+    return html`<app-opponent
+      name=${userName || userId}
+      text=${levelOf(person)}
+      ?chosen=${isChosen}
+      @click=${() => {
+        const rest = this.chosen.filter(other => other.userId !== userId)
         this.chosen = isChosen ? rest : [...rest, person].slice(0, mostOpponents)
       }}
-    ></app-person>`
+    >
+      <app-portrait user-id=${userId} name=${userName || userId}></app-portrait>
+    </app-opponent>`
   }
 
   private settings() {
@@ -233,25 +256,37 @@ export class NewChallengeView extends View {
       this.options = { ...this.options, [name]: (event.target as Select).value! }
       lastSeconds = this.options.seconds
     }
-    return html`<app-expander heading=${text('challengeInfo')} text=${summaryOf(this.options)}>
-      <div class="settings"><app-select
-        .options=${questionCounts.map(count => [count, String(count)])}
-        .value=${questions}
-        @change=${change('questions')}
-        >${text('challengeQuestionCount')}</app-select
+    return html`<button
+        class="summary"
+        aria-expanded=${this.showsOptions}
+        @click=${() => {
+          this.showsOptions = !this.showsOptions
+        }}
       >
-      <app-select
-        .options=${[[-1, text('unlimitedTime')], ...secondChoices.map((count): [number, string] => [count, String(count)])]}
-        .value=${seconds}
-        @change=${change('seconds')}
-        >${text('timePerQuestion')}</app-select
-      ></div>
-    </app-expander>`
+        <span class="said">${text('challengeInfo')}</span>
+        <span><app-icon name="list"></app-icon>${text('questionCount', questions)}</span>
+        <span><app-icon name="clock"></app-icon>${seconds > 0 ? text('secondsEach', seconds) : text('unlimitedTime')}</span>
+        <span><app-icon name="options"></app-icon></span>
+      </button>
+      <div class="settings" ?hidden=${!this.showsOptions}>
+        <app-select
+          .options=${questionCounts.map(count => [count, String(count)])}
+          .value=${questions}
+          @change=${change('questions')}
+          >${text('challengeQuestionCount')}</app-select
+        >
+        <app-select
+          .options=${[[-1, text('unlimitedTime')], ...secondChoices.map((count): [number, string] => [count, String(count)])]}
+          .value=${seconds}
+          @change=${change('seconds')}
+          >${text('timePerQuestion')}</app-select
+        >
+      </div>`
   }
 
   protected override footer() {
     if (!this.friends) return nothing
-    const opponents = this.chosen.length ? this.chosen : this.random ? [this.random] : []
+    const { opponents } = this
     const names = opponents.length > 1 ? opponents.length : opponents[0]?.userName
     return html`<app-button
       icon="challenge"
@@ -262,32 +297,73 @@ export class NewChallengeView extends View {
 
   static override styles = [
     View.styles,
+    cardScreen,
+    board,
     css`
-      .received,
-      app-expander {
-        margin-bottom: var(--space-3);
+      .columns,
+      .choice {
+        display: grid;
+        grid-template-columns: minmax(0, 1fr);
+        align-content: start;
+        gap: var(--space-3);
       }
-      .received,
-      .random {
+      .board {
+        display: grid;
+        align-content: center;
+        gap: var(--space-4);
+        padding: var(--space-4);
+      }
+      app-versus {
+        --name-size: var(--text-m);
+        font-size: min(1.8rem, 8vw);
+      }
+      app-versus > app-icon {
+        color: var(--color-star);
+        font-size: 1em;
+      }
+      .summary {
+        display: flex;
+        flex-wrap: wrap;
+        justify-content: center;
+        gap: 6px;
+        margin-inline: calc(-1 * var(--space-2));
+        border-radius: var(--radius-m);
+        font-size: var(--text-s);
+        line-height: var(--line-tight);
+      }
+      .summary > :not(.said) {
+        display: flex;
+        align-items: center;
+        gap: 6px;
+        min-height: var(--touch);
+        padding: 0 10px;
+        border-radius: var(--radius-m);
+        background: var(--color-dark-raised);
+      }
+      .summary app-icon {
+        width: 1.3em;
+        height: 1.3em;
+      }
+      .settings {
+        --color-surface: #fff;
+        padding: var(--space-2) var(--space-4);
+        border-radius: var(--radius-m);
+        background: #fff;
+        color: var(--color-text);
+      }
+      .received {
         overflow: hidden;
         border-radius: var(--radius-m);
         box-shadow: var(--shadow-1);
-      }
-      .random > app-icon[slot='start'] {
-        color: var(--color-action);
       }
       .title {
         display: flex;
         align-items: center;
         justify-content: space-between;
         min-height: var(--touch);
-        margin-top: var(--space-3);
       }
       .title app-button {
         margin-right: calc(-1 * var(--space-4));
-      }
-      .settings {
-        padding: 0 var(--space-4) var(--space-3);
       }
       h2 {
         margin: 0;
@@ -295,19 +371,62 @@ export class NewChallengeView extends View {
         font-size: var(--text-s);
         font-weight: var(--weight-medium);
       }
-      app-segments,
-      app-search {
-        margin-bottom: var(--space-3);
+      .choice {
+        --listing-columns: 3;
+        --part-display: contents;
       }
-      app-expander {
-        overflow: hidden;
-        border-radius: var(--radius-m);
-        box-shadow: var(--shadow-1);
+      .alone {
+        display: grid;
+        grid-template-columns: repeat(var(--listing-columns), minmax(0, 1fr));
+      }
+      /* With large text, a name needs more than a third of the width. */
+      @container (max-width: 20rem) {
+        .choice {
+          --listing-columns: 2;
+        }
+      }
+      @container (max-width: 14rem) {
+        .choice {
+          --listing-columns: 1;
+        }
       }
       footer app-button {
         display: block;
         max-width: var(--page-width);
         margin-inline: auto;
+      }
+      /* The board stays beside the opponents while these scroll. */
+      @container (min-width: 62rem) {
+        .columns {
+          grid-template-columns: 27.5rem minmax(0, 1fr);
+          align-content: stretch;
+          gap: var(--column-gap);
+          min-height: 100%;
+        }
+        .board {
+          position: sticky;
+          top: 0;
+          gap: var(--space-6);
+          min-height: 24rem;
+          max-height: calc(100dvh - var(--header-height) - 7rem - var(--safe-bottom));
+        }
+        app-versus {
+          font-size: 2.8rem;
+        }
+        .choice {
+          --opponent-height: 12.75rem;
+          gap: var(--space-4);
+        }
+        footer {
+          display: grid;
+          grid-template-columns: minmax(0, var(--page-width));
+          justify-content: center;
+        }
+        footer app-button {
+          justify-self: end;
+          width: 22rem;
+          margin: 0;
+        }
       }
       .play {
         display: -webkit-box;

@@ -4,11 +4,12 @@ import { text } from '../../../shared/texts'
 import { pictureAddress } from '../../core/picture-address'
 import { userId } from '../../core/session'
 import { fitWords, longestWord } from '../../widgets/layout/fit-words'
+import '../../widgets/people/avatar'
 import '../../widgets/people/portrait'
 import '../../widgets/signs/progress-ring'
 
 export interface Player {
-  /** Several people, if the challenge has several opponents. */
+  /** Several people, if the challenge has several opponents; none while there is no opponent. */
   readonly people: readonly (readonly [id: string, name: string])[]
   readonly note?: string
   readonly hasCrown?: boolean
@@ -52,9 +53,10 @@ export class Versus extends LitElement {
       <span class="faces ${look} ${id === userId() ? 'own' : ''}">
         ${percent === undefined ? nothing : html`<app-progress-ring aria-hidden="true" .value=${percent}><i></i></app-progress-ring>`}
         ${shown.map(([id, name]) => html`<app-portrait user-id=${id} name=${name}></app-portrait>`)}
+        ${id === undefined ? html`<app-avatar></app-avatar>` : nothing}
         ${hasCrown ? html`<img class="crown" alt=${text('winner')} src=${pictureAddress('images/icon/crown.svg')} />` : nothing}
       </span>
-      <strong class="fits" style=${longestWord(name)} title=${people.map(([, name]) => name).join(', ')}>${name}${people.length > 1 ? ` +${people.length - 1}` : nothing}</strong>
+      <strong class="fits" style=${longestWord(name ?? '')} title=${people.map(([, name]) => name).join(', ')}>${name}${people.length > 1 ? ` +${people.length - 1}` : nothing}</strong>
       ${note ? html`<small>${note}</small>` : nothing}
       <slot name=${side}></slot>
     </div>`
