@@ -68,13 +68,17 @@ export class TopicList extends LitElement {
   }
 
   private empty() {
+    if (isOwn(this.shelf.folder)) {
+      // Only needed until the first topic is there.
+      void import('./first-own-topic')
+      return html`<app-first-own-topic @make=${() => tell(this, 'create', this.shelf.folder)}></app-first-own-topic>`
+    }
     return this.shelf.paths
       ? html`<app-empty icon="search" text=${text('noDataFound')}></app-empty>`
       : html`<app-empty icon="folder" text=${text(this.missing)}>${this.create('primary')}</app-empty>`
   }
 
   private get missing() {
-    if (isOwn(this.shelf.folder)) return 'emptyOwnTopics'
     return this.isNotebook ? 'emptyNotebook' : 'emptyFolder'
   }
 

@@ -141,7 +141,8 @@ export class HomeView extends PagedView {
     if (isOwn(shelf.folder) && !isLoggedIn() && !isFromLastVisit) return needsAccount('folder')
     // Own topics may still be on their way too.
     if (this.isArriving && isOwn(shelf.folder) && !shelf.topics?.length) return this.nextStep(shelf)
-    return html`${this.nextStep(shelf)}
+    const isEmpty = isOwn(shelf.folder) && shelf.topics?.length === 0
+    return html`${isEmpty ? nothing : this.nextStep(shelf)}
       <div class="shelf">
         ${this.extras?.before(shelf)}
         <app-topic-list tiles .shelf=${shelf} ?admin=${this.admin}></app-topic-list>

@@ -15,6 +15,7 @@ import '../../widgets/controls/button'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import '../../widgets/controls/icon-button'
 import '../../widgets/controls/text-field'
+import '../../widgets/signs/icons'
 import './side-editor'
 
 /**
@@ -60,24 +61,27 @@ export class CardEditor extends Dialog {
     return html`<div class="fields">
       <app-side-editor
         autofocus
-        rows="2"
+        paper="question"
         label=${text('question')}
         .side=${front}
         .error=${missing(front, text('noQuestion'))}
         @side=${({ detail }: CustomEvent<DraftSide>) => this.change({ front: detail })}
       ></app-side-editor>
       <app-side-editor
-        rows="2"
+        paper="answer"
         label=${text('answer')}
         .side=${back}
         .error=${missing(back, text('noCorrectAnswer'))}
         @side=${({ detail }: CustomEvent<DraftSide>) => this.change({ back: detail })}
       ></app-side-editor>
-      ${repeat(wrong, firstOf, (side, position) => this.wrongAnswer(side, position))}
-      <app-button look="plain" icon="add" @click=${this.addWrong}>${text('addWrongAnswers')}</app-button>
+      <div class="wrong">
+        ${repeat(wrong, firstOf, (side, position) => this.wrongAnswer(side, position))}
+        <button class="add" @click=${this.addWrong}><app-icon name="add"></app-icon>${text('addWrongAnswers')}</button>
+      </div>
       <app-text-field
-        rows="3"
-        label=${text('explanation')}
+        class="explanation"
+        rows="1"
+        placeholder=${text('explanation')}
         .value=${draft.hint}
         @input=${(event: Event) => this.change({ hint: (event.target as HTMLInputElement).value })}
       ></app-text-field>
@@ -167,13 +171,52 @@ export class CardEditor extends Dialog {
   static override styles = [
     Dialog.styles,
     css`
+      :host {
+        --page-width: var(--cards-width);
+      }
       .fields {
         display: grid;
+        grid-template-columns: repeat(var(--card-columns), minmax(0, 1fr));
+        gap: var(--space-4) var(--column-gap);
+        min-height: 100%;
+      }
+      /* Cards as high as the screen, but not as a poster. */
+      @media (min-width: 44rem) and (min-height: 40rem), (min-width: 62rem) {
+        .fields {
+          grid-template-rows: minmax(min-content, 36rem);
+          align-content: start;
+        }
+      }
+      .wrong {
+        display: grid;
+        align-content: start;
         gap: var(--space-4);
       }
-      .fields app-button {
-        justify-self: start;
-        margin-left: calc(-1 * var(--space-4));
+      .add {
+        display: flex;
+        align-items: center;
+        gap: var(--space-3);
+        min-height: 48px;
+        padding: 0 var(--space-4);
+        border: 2px dashed var(--subject-deep);
+        border-radius: var(--radius-m);
+        color: var(--color-action);
+        font-weight: var(--weight-bold);
+        line-height: var(--line-tight);
+      }
+      .add:active {
+        background: var(--subject-soft);
+      }
+      @container (min-width: 62rem) {
+        .page .content {
+          padding-block: var(--space-5);
+        }
+        .page footer {
+          justify-content: end;
+        }
+        footer app-button {
+          flex: 0 1 22rem;
+        }
       }
     `,
   ]

@@ -16,10 +16,13 @@ import '../../widgets/controls/text-field'
 import { toast } from '../../widgets/dialogs/toast'
 import { PictureSearch } from './picture-search'
 
+/** Longer texts are smaller. */
+const longestLarge = 60
+
 /** The maximum length of the side's text to be used as the initial search text. */
 const longestGuess = 10
 
-/** Edits the text, picture and sound of one side of a card. */
+/** Edits the text, picture and sound of one side of a card. With `paper`, it looks like that side. */
 @customElement('app-side-editor')
 export class SideEditor extends LitElement {
   declare readonly tells: { side: DraftSide }
@@ -28,6 +31,7 @@ export class SideEditor extends LitElement {
   @property() label = ''
   @property({ type: Number }) rows = 1
   @property() error = ''
+  @property({ reflect: true }) paper?: 'question' | 'answer'
   /** Hides the sound, for wrong answers. */
   @property({ type: Boolean }) silent = false
 
@@ -43,6 +47,8 @@ export class SideEditor extends LitElement {
     return html`<app-text-field
         label=${this.label}
         rows=${this.rows}
+        ?paper=${this.paper !== undefined}
+        class=${this.side.text.length > longestLarge ? 'long' : ''}
         .value=${this.side.text}
         .error=${this.error}
         @input=${(event: Event) => this.change({ text: (event.target as HTMLInputElement).value })}
@@ -181,6 +187,44 @@ export class SideEditor extends LitElement {
     app-picture {
       --picture-height: 160px;
       border-radius: var(--radius-s);
+    }
+    :host([paper]) {
+      grid-template: 1fr / minmax(0, 1fr);
+      min-height: 16.25rem;
+      padding: var(--space-4) var(--space-5) var(--space-2);
+      border: 2px solid transparent;
+      border-radius: var(--radius-l);
+      background: var(--subject-soft) border-box;
+    }
+    :host([paper='answer']) {
+      border-color: var(--subject-deep);
+      background: var(--color-surface);
+      box-shadow: 0 6px 0 var(--subject-deep);
+    }
+    :host([paper]:focus-within) {
+      border-color: var(--color-action);
+    }
+    @container (min-width: 62rem) {
+      :host([paper]) {
+        --text-size: var(--text-3xl);
+      }
+    }
+    .long {
+      --text-size: var(--text-l);
+    }
+    /* Below what was added. */
+    :host([paper]) .buttons {
+      order: 1;
+      justify-content: end;
+      margin-right: calc(-1 * var(--space-3));
+      padding: 0;
+    }
+    /* With large text on a small phone, the text needs the room. */
+    @container (max-width: 14rem) {
+      :host([paper]) {
+        min-height: 8rem;
+        padding-inline: var(--space-3);
+      }
     }
   `
 }

@@ -25,6 +25,7 @@ import { loadTopics } from '../../data/content/topics'
 import { dropForm, keptForm } from '../../frame/kept-form'
 import { offerActions } from '../../widgets/dialogs/option-sheet'
 import { fill } from '../../widgets/tell'
+import { useTone } from '../../widgets/topics/topic-picture'
 import { TopicName } from '../folder/topic-name'
 import { CardEditor } from './card-editor'
 
@@ -51,6 +52,7 @@ export class TopicEditor {
     const editor = await keptForm(`new card ${this.topic.id}`, () =>
       fill(new CardEditor(), { repeats: true }),
     )
+    useTone(editor, this.topic)
     editor.heading = text('addCard')
     // The app may have been closed after the card was stored, but before the form was emptied.
     if (await isOwnCard(editor.draft.id)) editor.draft = emptyDraft
@@ -80,6 +82,7 @@ export class TopicEditor {
     const name = `card ${card.id}`
     const editor = await keptForm(name, () => fill(new CardEditor(), { draft: saved }))
     if (signal.aborted) return
+    useTone(editor, this.topic)
     editor.heading = text('editCard')
     editor.save = save
     editor.draft = correctionOf(card, editor.draft)

@@ -30,6 +30,8 @@ export class TextField extends LitElement {
   /** The error message for the text. */
   @property() error = ''
   @property({ type: Boolean }) disabled = false
+  /** Shows the text like that of a card, in the middle of the element and without a box. */
+  @property({ type: Boolean, reflect: true }) paper = false
   /** Turns off correction and completion by the keyboard. */
   @property({ type: Boolean }) exact = false
 
@@ -201,6 +203,22 @@ export class TextField extends LitElement {
       .grow::after {
         content: attr(data-copy);
         visibility: hidden;
+      }
+      :host([paper]) label {
+        grid-template-rows: auto 1fr auto;
+        height: 100%;
+        cursor: text;
+      }
+      :host([paper]) .box {
+        --field-space: 0;
+        border: 0;
+        background: none;
+        box-shadow: none;
+        font-size: var(--text-size, var(--text-2xl));
+        line-height: 1.35;
+      }
+      :host([paper]) :is(textarea, .grow::after) {
+        text-align: center;
       }
       .error {
         color: var(--color-wrong-text);
