@@ -66,7 +66,7 @@ export const challenges = defineMethods({
       const { attempts, people, store } = context
       const sender = caller.signedIn(userId)
       const own = sender.id
-      const { answers, quizzes } = questionsOf(game)
+      const { answers: sent, quizzes } = questionsOf(game)
       const named = [...game.playerNames.keys()].filter(id => id !== own)
       if (named.length > mostOpponents) {
         throw new Refused('impossible', 'A challenge has only so many opponents')
@@ -76,6 +76,8 @@ export const challenges = defineMethods({
       if (!opponents.length) throw new Refused('impossible', 'A challenge needs some opponents')
       await attempts.count(`challenges of ${own}`, mostMade)
       await limitStrangers(context, own, opponents)
+      // Each opponent gets a copy of the answers, so only answers to these questions are kept.
+      const answers = judgeAnswers(quizzes, sent)
       const id = await store.newId()
       const { appId, timePerQuestion } = game
       const name = game.name.slice(0, longestName)
@@ -315,12 +317,11 @@ const findGame = (store: Store, id?: Id) =>
 const findCouple = (store: Store, id = '') =>
   store.first<CoupleRow>('SELECT * FROM ChallengePair WHERE id = ?', id)
 
-/** What a new challenge asks, and how its maker answered. */
+/** What a new challenge asks, and what its maker says to have answered. */
 function questionsOf({ dataJson }: ChallengeGame): ChallengeQuestions {
   const data = dataJson.length > longest ? undefined : readGame(dataJson)
   if (!data?.quizzes.length || data.quizzes.length > mostQuestions) {
     throw new Refused('impossible', 'These are no questions for a challenge')
   }
-  // Each opponent gets a copy of the answers, so only answers to these questions are kept.
-  return { ...data, answers: judgeAnswers(data.quizzes, data.answers) }
+  return data
 }

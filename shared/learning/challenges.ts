@@ -128,6 +128,11 @@ function parseQuiz(raw: unknown): Quiz | [] {
   if (!isObject(raw) || !Array.isArray(raw.answers) || typeof raw.correctIndex !== 'number') {
     return []
   }
+  const { answers: listed, code, correctIndexes } = raw
+  const isTooLong = [listed, correctIndexes].some(
+    list => Array.isArray(list) && list.length > mostAnswers,
+  )
+  if (isTooLong || (typeof code === 'string' && code.length > longestCode)) return []
   const answers = raw.answers.filter(isObject).map(({ a, i }) => ({ a: toText(a), i: toNumber(i) }))
   const number = (name: string) => Math.max(toNumber(raw[name]), 0)
   return {
@@ -150,6 +155,11 @@ function parseQuiz(raw: unknown): Quiz | [] {
     ...(typeof raw.language === 'number' && { language: raw.language }),
   }
 }
+
+/** More than any question has. Judging longer lists would keep the service and the other players' phones busy. */
+const mostAnswers = 100
+/** In characters, of all other spellings or word orders. */
+const longestCode = 1000
 
 const toText = (value: unknown) => (typeof value === 'string' && value !== 'null' ? value : '')
 

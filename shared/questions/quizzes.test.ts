@@ -82,6 +82,24 @@ test.each([
   expect(readQuiz(quizOf(card(1, { ...typed, backText }), 4)!)?.kind).toBe(kind)
 })
 
+test('a question that no app can have asked is left out', () => {
+  const quiz = quizOf(card(1, typed), 4)!
+  const read = (changes: object) =>
+    readGame(writeGame({ quizzes: [{ ...quiz, ...changes }], answers: new Map() }))!.quizzes
+  expect(read({})).toHaveLength(1)
+  const long = Array.from({ length: 40_000 }, () => 9)
+  const endless = { answers: long.map(i => ({ a: '', i })) }
+  for (const changes of [endless, { correctIndexes: long }, { code: 'a\n'.repeat(40_000) }]) {
+    expect(read(changes)).toEqual([])
+  }
+  const blank = quiz.answers.map(({ i }) => ({ a: i % 2 ? ' ' : 'null', i }))
+  for (const gameType of [3, 4, 5, 17]) {
+    const made = { ...quiz, answers: blank, gameType, correctIndexes: [0, 1] }
+    expect(readQuiz(made)).toBeUndefined()
+    expect(readQuiz({ ...made, correctIndexes: undefined })).toBeUndefined()
+  }
+})
+
 test('what one response can not judge is left out', () => {
   const dealt = { ...deck([card(2)]), ...all }
   const pairs = { ...choice.make(card(1), dealt)!, gameType: 6 }

@@ -7,7 +7,7 @@ import { text } from '../texts'
 import type { Choice } from './kinds/choice'
 import type { SentResponse } from './kinds/kind'
 import { kindOf, kindOfType, type Question } from './kinds/kinds'
-import { askedSide, sideOf } from './parts/sides'
+import { askedSide, isShown, rightAnswers, sideOf } from './parts/sides'
 
 /** Returns nothing if the question can't be sent in a challenge. */
 export function writeQuiz(question: Question, choices: readonly Choice[]): Quiz | undefined {
@@ -46,7 +46,7 @@ export function writeQuiz(question: Question, choices: readonly Choice[]): Quiz 
 export function readQuiz(quiz: Quiz): Question | undefined {
   const { gameType = GameType.choice } = quiz
   const card = cardOf(quiz)
-  if (!rightOf(quiz).length || !kindOfType(gameType)?.inChallenge) return undefined
+  if (!rightAnswers(card).some(isShown) || !kindOfType(gameType)?.inChallenge) return undefined
   if (gameType !== GameType.choice) {
     const deck = { cards: [card], waiting: [], lenders: () => [], percent: 0, isMixed: true }
     // Some kinds need the wrong answers of the card, others only ask cards without any.
