@@ -43,8 +43,10 @@ export class Presence {
   async beat(streams: readonly string[]) {
     const { store, checkedAt } = this
     const now = Date.now()
-    const [isOne, ids] = among('stream', streams)
-    await store.run(`UPDATE Presence SET until = ? WHERE ${isOne}`, now + restMs, ids)
+    if (streams.length) {
+      const [isOne, ids] = among('stream', streams)
+      await store.run(`UPDATE Presence SET until = ? WHERE ${isOne}`, now + restMs, ids)
+    }
     const sql = 'SELECT DISTINCT userId FROM Presence WHERE until > ? AND until <= ?'
     const left = await store.all<{ userId: string }>(sql, checkedAt, now)
     this.checkedAt = now
