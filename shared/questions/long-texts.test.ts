@@ -35,7 +35,19 @@ test.each<[name: string, text: string, read: (text: string) => unknown, result?:
 
 test('markup that browsers draw for seconds is told from long pages', () => {
   const page = `<p>One<br>two<img src="a.png">${'<table><tr><td><b>1</b><td>2</table>'.repeat(500)}`
-  expect([page, 'x'.repeat(90_000)].filter(text => !isDrawable(text))).toEqual([])
-  const heavy = ['<b>'.repeat(3000), '<i><b></b>'.repeat(1000), '<p>a</p>'.repeat(50_000)]
+  const links = '<a href="https://example.org/?a=1" title=\'"\'>a &lt; b</a>'.repeat(500)
+  expect([page, links, 'x'.repeat(90_000)].filter(text => !isDrawable(text))).toEqual([])
+  const heavy = [
+    '<b>'.repeat(3000),
+    '<i><b></b>'.repeat(1000),
+    '<p>a</p>'.repeat(50_000),
+    '</'.repeat(3000) + '<b>'.repeat(3000),
+    '<b>'.repeat(3000) + '</b>'.repeat(3000),
+    '<b></i>'.repeat(3000),
+    '<b title="</b>">'.repeat(3000),
+    '<b title="></b>">'.repeat(3000),
+    '<!-- > </b> --><b>'.repeat(3000),
+    '<b><textarea></b></textarea>'.repeat(3000),
+  ]
   expect(heavy.filter(isDrawable)).toEqual([])
 })
