@@ -83,6 +83,42 @@ test('what is no picture, too large or from nobody is refused', async () => {
   expect(readdirSync(uploadFolder)).toEqual(before)
 })
 
+test('a picture has no more pixels than phones can show, however short its file is', async () => {
+  const big = 12_000
+  const picture = (start: string, at: number, write: (bytes: Buffer, at: number) => void) => {
+    const content = file(start)
+    write(content, at)
+    return content
+  }
+  const little = (bytes: Buffer, at: number) => {
+    bytes.writeUInt16LE(big, at)
+    bytes.writeUInt16LE(big, at + 2)
+  }
+  const large = [
+    picture('\x89PNG\r\n\x1a\n\0\0\0\rIHDR', 16, (bytes, at) => {
+      bytes.writeUInt32BE(big, at)
+      bytes.writeUInt32BE(big, at + 4)
+    }),
+    picture('GIF89a', 6, little),
+    // The first image is larger than the file says.
+    picture('GIF89a\x01\0\x01\0\0\0\0!\xf9\x01\0\0,', 24, little),
+    picture(`${jpeg}\xe0\0\x04\0\0\xff\xc2\0\x0b\x08`, 13, (bytes, at) => {
+      bytes.writeUInt16BE(big, at)
+      bytes.writeUInt16BE(big, at + 2)
+    }),
+    picture('RIFF\x01\x02\n\x04WEBPVP8 ', 26, little),
+    picture('RIFF\x01\x02\n\x04WEBPVP8L', 21, (bytes, at) =>
+      bytes.writeUInt32LE(big | (big << 14), at),
+    ),
+    picture('RIFF\x01\x02\n\x04WEBPVP8X', 24, (bytes, at) => {
+      bytes.writeUIntLE(big, at, 3)
+      bytes.writeUIntLE(big, at + 3, 3)
+    }),
+  ]
+  const refused = [400, 'The picture has too many pixels']
+  for (const content of large) expect(await upload(content)).toEqual(refused)
+})
+
 test('nobody reads what lies beside the uploads', async () => {
   writeFileSync(join(uploadFolder, '../secret'), 'secret')
   writeFileSync(join(uploadFolder, '.draft'), 'half')

@@ -6,6 +6,7 @@ import { uploadOf } from '../../shared/basics/upload-kind'
 import { makePrivate } from '../basics/private'
 import { Refused } from '../basics/refused'
 import type { Store } from '../store/store'
+import { isTooLarge } from './picture-size'
 
 /** A picture and a recording for each of a teacher's 5000 cards, with room for more, and little enough for a disk. */
 const mostFiles = 12_000
@@ -25,6 +26,7 @@ export class Uploads {
   async keep(userId: string, content: Buffer, bucket: string) {
     const kind = uploadOf(content)
     if (!kind) throw new Refused('impossible', 'This is neither a picture nor a recording')
+    if (isTooLarge(content)) throw new Refused('impossible', 'The picture has too many pixels')
     const name = basename(kind.path)
     await this.count({ name, userId, bucket, size: content.length, time: this.store.now() })
     const file = join(this.folder, name)
