@@ -83,7 +83,8 @@ export const members = defineMethods({
       )
       return members.map(member => {
         const { userId: id, account, name, lastAccess, since } = member
-        const user = UserInfo.create({ id, account, name })
+        // Whoever shows another name may want to keep that with which they sign in.
+        const user = UserInfo.create({ id, account: name ? '' : account, name })
         return { ...toUserCourse(member), lastAccess: lastAccess ?? since, user }
       })
     },
