@@ -100,6 +100,8 @@ export async function startServer({
     connectionTimeout: quietMs,
     // A proxy on the same machine names the client's address in X-Forwarded-For.
     trustProxy: 'loopback',
+    // What still comes while the open streams end is answered as always.
+    return503OnClosing: false,
   })
   await server.register(compress, { encodings: ['gzip', 'identity'], globalDecompression: false })
   server.addHook('onRequest', (_request, reply, next) => {

@@ -1,6 +1,7 @@
 import { toMarkup } from '../../shared/learning/card-texts'
 import { Card, Topic } from '../../shared/records'
 import { SetSource } from '../../shared/records/codes'
+import { othersMs } from '../basics/patience'
 import { Refused } from '../basics/refused'
 
 export interface OutsideSettings {
@@ -42,7 +43,6 @@ interface OutsideSet {
   terms?: { term?: string; definition?: string; image?: { url?: string } | null }[]
 }
 
-const patienceMs = 10_000
 const mostFound = 50
 /** Of one account: as many as can be imported together. */
 const mostOwned = 1000
@@ -115,7 +115,7 @@ export class OutsideSource {
   private async ask(path: string, request: RequestInit): Promise<unknown> {
     const address = `${this.settings.address.replace(/\/$/, '')}/${path}`
     try {
-      const signal = AbortSignal.timeout(patienceMs)
+      const signal = AbortSignal.timeout(othersMs)
       const response = await fetch(address, { ...request, signal })
       if (response.ok) return await response.json()
       if (response.status < 500) return undefined

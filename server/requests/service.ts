@@ -9,6 +9,7 @@ import {
   writeReply,
 } from '../../shared/wire/wire'
 import { noConnection, type RequestConnection } from '../basics/connection'
+import { inTime } from '../basics/patience'
 import { Refused } from '../basics/refused'
 import { inTurns } from '../basics/turns'
 import { Caller, learners, type RequestHeaders } from '../callers/caller'
@@ -60,8 +61,8 @@ export class Service {
   /** Long requests, since parsing one keeps the whole process busy. */
   private readonly parsing = new Queue(1)
   private readonly transfers = new Transfers(mostInMemory)
-  /** Pictures of the web, which are in memory while they are copied: for each address, and for all. */
-  private readonly copying = new GroupQueue(3, 6)
+  /** Pictures of the web, which are in memory while they are copied. */
+  private readonly copying = new GroupQueue(2, 16)
 
   private readonly unusedFiles: UnusedFiles
   private readonly closing = new AbortController()
@@ -94,7 +95,7 @@ export class Service {
   ): Promise<EncodedReply> {
     try {
       const caller = await this.callerOf(headers, connection)
-      const reply = await this.carryOut(text, caller)
+      const reply = await inTime(this.carryOut(text, caller))
       // The caller takes it in its own time, and holds up nobody else by then.
       if (reply.text.length > longReply) this.transfers.begin(caller, reply.text.length)
       return reply
@@ -126,8 +127,7 @@ export class Service {
     work: (caller: Caller) => Promise<T>,
   ) {
     const caller = await this.callerOf(headers, connection)
-    const leave = await this.calls.enter(caller)
-    return work(caller).finally(leave)
+    return inTime(this.calls.enter(caller).then(leave => work(caller).finally(leave)))
   }
 
   /** Makes room for a long request before it is received. */
@@ -259,7 +259,8 @@ export class Service {
 
   /** Returns the function that stores a picture or recording and returns its path, if the caller may send any. */
   async uploader(headers: RequestHeaders) {
-    return (await this.sender(headers)).keep
+    const caller = await this.senderOf(headers)
+    return (content: Buffer, bucket: string) => inTime(this.keep(caller, content, bucket))
   }
 
   /** Stores a picture of the web in the same way. */
@@ -269,28 +270,31 @@ export class Service {
     bucket: string,
     connection: RequestConnection,
   ) {
-    const { id, group, keep } = await this.sender(headers)
+    const caller = await this.senderOf(headers, connection)
     const { attempts, lookups } = this.context
-    await attempts.count(`pictures copied by ${id}`, mostCopied)
-    const leave = await this.copying.enter({ id: group, group: 'all', connection })
-    try {
-      return await keep(await fetchPicture(address, lookups), bucket)
-    } finally {
-      leave()
+    await attempts.count(`pictures copied by ${caller.id}`, mostCopied)
+    const copied = async () => {
+      const leave = await this.copying.enter(caller)
+      try {
+        return await this.keep(caller, await fetchPicture(address, lookups), bucket)
+      } finally {
+        leave()
+      }
     }
+    return inTime(copied())
   }
 
-  private async sender(headers: RequestHeaders) {
-    const caller = await this.callerOf(headers)
+  private async senderOf(headers: RequestHeaders, connection?: RequestConnection) {
+    const caller = await this.callerOf(headers, connection)
     caller.mustBe(learners)
-    const { id } = caller.signedIn()
-    const keep = async (content: Buffer, bucket: string) => {
-      this.quota.checkAddress(caller)
-      const { path, isNew } = await this.context.uploads.keep(id, content, bucket)
-      if (isNew) await this.quota.count(caller, content.length)
-      return path
-    }
-    return { id, group: caller.group, keep }
+    return caller
+  }
+
+  private async keep(caller: Caller, content: Buffer, bucket: string) {
+    this.quota.checkAddress(caller)
+    const { path, isNew } = await this.context.uploads.keep(caller.id, content, bucket)
+    if (isNew) await this.quota.count(caller, content.length)
+    return path
   }
 
   /** Whether the database has room for a transaction soon. All who ask meanwhile hear the same. */
