@@ -28,8 +28,8 @@ const { badName, done, nameTaken, socialAccountTaken, unknownName, wrongPassword
 /** New accounts from one address: enough for a school on its first morning, also if somebody makes many more. */
 const mostNew = 3000
 const newPeriodMs = 150 * 60_000
-/** Failures only. */
-const mostSocial = 200
+/** Sign-ins of one person with the social network, in a quarter of an hour. */
+const mostSocial = 50
 /** New passwords of one account. */
 const mostChanges = 10
 
@@ -100,9 +100,7 @@ export const signingIn = defineMethods({
     async run(caller, { session: next = '', user }, context) {
       const { people } = context
       const session = newSession(next)
-      const person = await tried(caller, context, () =>
-        askSocialNetwork(context, user.facebookToken),
-      )
+      const person = await askSocialNetwork(context, user.facebookToken)
       // A random password: until its owner chooses one, only the social network opens the account.
       const password = await withPasswords(caller, ({ hash }) => hash(randomUUID()))
       return async () => {
@@ -262,24 +260,18 @@ async function save(
   if (changes.password) await endOthers(store, id, caller.session)
 }
 
-/** Runs what may only fail so often from one address. */
-async function tried<T>(caller: Caller, { attempts }: ServiceContext, run: () => Promise<T>) {
-  const limit = { name: `social sign-ins from ${caller.network}`, most: mostSocial }
-  await attempts.check([limit])
-  try {
-    return await run()
-  } catch (error) {
-    await attempts.add(limit)
-    throw error
-  }
-}
-
-/** Whose token it is, which the social network alone can say. */
-async function askSocialNetwork({ socialNetwork }: OtherServices, token: string) {
+/**
+ * Whose token it is, which the social network alone can say. Wrong ones aren't counted, or they would keep out the others
+ * at the address.
+ */
+async function askSocialNetwork(
+  { attempts, socialNetwork }: Pick<ServiceContext, 'attempts'> & OtherServices,
+  token: string,
+) {
   if (!socialNetwork) {
     throw new Refused('notOffered', 'Signing in with a social network is not available')
   }
-  return socialNetwork.whoHas(token)
+  return socialNetwork.whoHas(token, id => attempts.count(`social sign-ins of ${id}`, mostSocial))
 }
 
 /** Connects an account only when the learner asked for it; otherwise it updates a connection that exists. */

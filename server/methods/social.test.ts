@@ -37,6 +37,10 @@ test('the network itself says who signs in, and who their friends are', async ()
       await expect(signIn(token), token).rejects.toMatchObject({ code: 403 })
     }
 
+    // Others at the same address can still sign in.
+    for (let guess = 0; guess < 210; guess++) await signIn(`made up ${guess}`).catch(() => {})
+    expect((await signIn('token of bob')).known?.id).toBe(bob.known?.id)
+
     // The account gets a name once, and another one connects with the network.
     const { userId: id } = ann.device
     const change = (device: Device, changes: Partial<UserInfo>, fromEditor = true) =>

@@ -1,3 +1,4 @@
+import { othersMs } from '../basics/patience'
 import { Refused } from '../basics/refused'
 
 export interface SocialSettings {
@@ -25,7 +26,6 @@ export interface SocialPerson {
   readonly friendIds?: readonly string[]
 }
 
-const patienceMs = 10_000
 const mostPages = 50
 
 /**
@@ -45,35 +45,45 @@ export class SocialNetwork {
     this.page = `${page}?${new URLSearchParams(query)}`
   }
 
-  /** The owner of a token, as the network says, if the token was made for this app. */
-  async whoHas(token: string): Promise<SocialPerson> {
+  /**
+   * The owner of a token, as the network says, if the token was made for this app. `count` may refuse an owner who has
+   * sent too many.
+   */
+  async whoHas(
+    token: string,
+    count: (id: string) => Promise<unknown> = async () => {},
+  ): Promise<SocialPerson> {
     const { appId, secret } = this.settings
+    const signal = AbortSignal.timeout(othersMs)
+    // Invented tokens end here. The network only lets an app ask so much in its own name.
+    const mine = { fields: 'id,name,email', access_token: token }
+    const person = await this.ask('/me', mine, signal)
+    const id = textOf(person.id)
+    if (!id) throw foreign()
+    await count(id)
     const asked = { input_token: token, access_token: `${appId}|${secret}` }
-    const { data } = await this.ask('/debug_token', asked)
+    const { data } = await this.ask('/debug_token', asked, signal)
     const {
       is_valid: isValid,
       app_id: app,
       user_id: user,
     } = (data ?? {}) as Record<string, unknown>
-    if (isValid !== true || String(app) !== appId || !user) throw foreign()
-    const person = await this.ask('/me', { fields: 'id,name,email', access_token: token })
-    const id = textOf(person.id)
-    if (id !== String(user)) throw foreign()
+    if (isValid !== true || String(app) !== appId || id !== String(user)) throw foreign()
     return {
       id,
       name: textOf(person.name),
       email: textOf(person.email),
-      friendIds: await this.friendsOf(id, token).catch(() => undefined),
+      friendIds: await this.friendsOf(id, token, signal).catch(() => undefined),
     }
   }
 
   /** All pages of the list. One without a list, as an expired token gives it, says nothing of friends. */
-  private async friendsOf(id: string, token: string) {
+  private async friendsOf(id: string, token: string, signal: AbortSignal) {
     const friendIds: string[] = []
     let after: string | undefined
     for (let page = 0; page < mostPages; page++) {
       const query = { fields: 'name', access_token: token, ...(after && { after }) }
-      const { data, paging } = await this.ask(`/v2.5/${id}/friends`, query)
+      const { data, paging } = await this.ask(`/v2.5/${id}/friends`, query, signal)
       if (!Array.isArray(data)) return undefined
       for (const friend of data as { id?: unknown; Id?: unknown }[]) {
         const friendId = textOf(friend.Id ?? friend.id)
@@ -86,10 +96,10 @@ export class SocialNetwork {
     return friendIds
   }
 
-  private async ask(path: string, query: Record<string, string>) {
+  private async ask(path: string, query: Record<string, string>, signal: AbortSignal) {
     const address = `${this.address}${path}?${new URLSearchParams(query)}`
     // The address holds the token, so nothing of a failure may be passed on.
-    const answer = await fetch(address, { signal: AbortSignal.timeout(patienceMs) })
+    const answer = await fetch(address, { signal })
       .then(response => response.json() as Promise<Record<string, unknown>>)
       .catch(() => undefined)
     if (!answer) throw new Refused('impossible', 'The social network does not answer')
