@@ -1,6 +1,7 @@
 import { groupBy, inParts } from '../../shared/basics/group'
 import { newCardUserStatistic, withStatistics } from '../../shared/learning/statistics'
 import type { CardUserStatistic } from '../../shared/records'
+import { SourceCode } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
 import { everyone, learners } from '../callers/caller'
 import { loadScoreHistories } from '../data/computed-records'
@@ -10,6 +11,10 @@ import { defineMethods } from './method'
 
 /** Cards per statement, so that none takes long. */
 const mostAtOnce = 1000
+/** Topics per statement, which may have long lists of cards. */
+const topicsAtOnce = 50
+/** Cards of one request that count for what others see, who wait meanwhile: far more than a device gathers in a month. */
+const mostCounted = 10_000
 /** How often a learner's answers to the same question count for what others see. */
 const mostOfOne = { most: 20, periodMs: 86_400_000 }
 /** The ids of the vocabulary's words are short numbers. */
@@ -22,6 +27,9 @@ function aboutTopic(topicId: Id | undefined): [condition: string, ...values: Id[
   if (topicId === '-1') return ['CAST(topicId AS INTEGER) < 0']
   return ['topicId = ?', topicId]
 }
+
+type InTopic = Pick<CardUserStatistic, 'appId' | 'topicId'>
+const topicOf = ({ appId = '-1', topicId = '0' }: InTopic) => `${appId} ${topicId}`
 
 /** How questions were answered, by the learner and by all. */
 export const statistics = defineMethods({
@@ -49,20 +57,16 @@ export const statistics = defineMethods({
     async run(caller, { counted }, context) {
       for (const { userId } of counted) caller.signedIn(userId ?? '')
       const { id } = caller.signedIn()
-      const mark = await context.store.nextMark(id)
-      const topics = groupBy(counted, ({ appId, topicId }) => `${appId} ${topicId}`)
-      const answers = new Map<string, readonly CardAnswers[]>()
-      for (const [topic, each] of topics) {
-        await add(id, each, mark, context)
-        answers.set(topic, await countedForAll(id, each, context))
-      }
+      const { store } = context
+      const mark = await store.nextMark(id)
+      const topics = [...groupBy(counted, topicOf).values()]
+      for (const part of inParts(topics, topicsAtOnce)) await add(id, part, mark, context)
       // Others who answer the same questions wait for these rows. So they come last, and in the same order for all.
-      const counting = [...topics.keys()].sort().filter(topic => answers.get(topic)!.length)
-      await context.store.nextMarks(counting.map(topic => `answers in ${topic}`))
+      const answers = groupBy(await countedForAll(id, topics, context), topicOf)
+      const counting = [...answers.keys()].sort()
+      await store.nextMarks(counting.map(topic => `answers in ${topic}`))
       for (const topic of counting) {
-        for (const each of answers.get(topic)!) {
-          await addForAll(topics.get(topic)![0]!, each, mark, context)
-        }
+        for (const each of answers.get(topic)!) await addForAll(each, mark, context)
       }
     },
   },
@@ -104,61 +108,97 @@ export const scores = defineMethods({
   },
 })
 
-/** Adds what a device counted in one topic since it last told. */
+/** Adds what a device counted in each of some topics since it last told. */
 async function add(
   userId: string,
-  counted: readonly CardUserStatistic[],
+  topics: readonly (readonly CardUserStatistic[])[],
   mark: number,
-  context: ServiceContext,
+  { tables: { statistics } }: ServiceContext,
 ) {
-  const { statistics } = context.tables
-  const { topicId = '0', appId = '-1' } = counted[0]!
-  const total = newCardUserStatistic(userId, topicId, appId)
-  const [stored] = await statistics.select('userId = ? AND id = ?', userId, total.id)
-  const sum = withStatistics(stored ?? total, counted)
-  await statistics.save([{ ...sum, lastUpdate: mark }], mark)
+  const empty = topics.map(([first]) => {
+    const { topicId = '0', appId = '-1' } = first!
+    return newCardUserStatistic(userId, topicId, appId)
+  })
+  const [isOne, ids] = among(
+    'id',
+    empty.map(({ id }) => id),
+  )
+  const stored = await statistics.select(`userId = ? AND ${isOne}`, userId, ids)
+  const known = new Map(stored.map(total => [total.id, total]))
+  const sums = topics.map((counted, index) => {
+    const none = empty[index]!
+    return { ...withStatistics(known.get(none.id) ?? none, counted), lastUpdate: mark }
+  })
+  await statistics.save(sums, mark)
 }
 
-/** Cards that were answered equally often in the same way. */
-interface CardAnswers {
+/** Cards of one topic that were answered equally often in the same way. */
+interface CardAnswers extends InTopic {
   readonly column: 'corrects' | 'incorrects'
   readonly database: number
   readonly times: number
   readonly cardIds: readonly Id[]
 }
 
-/** What counts of a learner's answers in one topic for what others see. */
+/** What counts of a learner's answers for what others see. */
 async function countedForAll(
   userId: string,
-  counted: readonly CardUserStatistic[],
+  topics: readonly (readonly CardUserStatistic[])[],
   context: ServiceContext,
 ): Promise<CardAnswers[]> {
   // The app sends the same answers again under the skill that they trained.
-  if (!(Number(counted[0]!.topicId) > 0)) return []
-  const found: CardAnswers[] = []
-  for (const how of ['correct', 'incorrect'] as const) {
+  const lists = topics.flatMap(counted => (Number(counted[0]!.topicId) > 0 ? listsOf(counted) : []))
+  const wanted = new Map<Id, number>()
+  for (const [id, count] of lists.flatMap(({ times }) => [...times])) {
+    wanted.set(id, (wanted.get(id) ?? 0) + count)
+  }
+  const nameOf = (id: Id) => `${userId} answers ${id}`
+  const left = new Map<Id, number>()
+  for (const ids of inParts([...wanted.keys()].slice(0, mostCounted), mostAtOnce)) {
+    const cards = await known(ids, context)
+    const names = new Map(cards.map(id => [nameOf(id), wanted.get(id)!]))
+    const taken = await context.attempts.take(names, mostOfOne)
+    for (const id of cards) left.set(id, taken.get(nameOf(id))!)
+  }
+  return lists.flatMap(({ times, ...about }) => {
+    const counts = [...times].map(([id, count]) => {
+      const free = left.get(id) ?? 0
+      const taken = Math.min(count, free)
+      left.set(id, free - taken)
+      return [id, taken] as const
+    })
+    const groups = groupBy(
+      counts.filter(([, count]) => count),
+      ([, count]) => count,
+    )
+    return [...groups].map(([count, cards]) => ({
+      ...about,
+      times: count,
+      cardIds: cards.map(([id]) => id),
+    }))
+  })
+}
+
+const sources: readonly number[] = Object.values(SourceCode)
+
+/** How often each card of one topic was answered, right and wrong. */
+function listsOf(counted: readonly CardUserStatistic[]) {
+  const { appId, topicId } = counted[0]!
+  return (['correct', 'incorrect'] as const).flatMap(how => {
     const lists = counted.flatMap(each => [...each[`${how}Ids`]])
-    for (const [database, own] of groupBy(lists, ([kind]) => kind)) {
+    const ofSources = groupBy(lists, ([source]) => sources.find(one => one === Number(source)) ?? 0)
+    return [...ofSources].map(([database, own]) => {
       const times = new Map<Id, number>()
       for (const [, ids] of own) {
         for (const id of new Set(ids)) times.set(id, (times.get(id) ?? 0) + 1)
       }
-      const cards = await known([...times.keys()], context)
-      const nameOf = (id: Id) => `${userId} answers ${id}`
-      const wanted = new Map(cards.map(id => [nameOf(id), times.get(id)!]))
-      const taken = await context.attempts.take(wanted, mostOfOne)
-      for (const [count, cardIds] of groupBy(cards, id => taken.get(nameOf(id))!)) {
-        const each = { database: Number(database) || 0, times: count, cardIds }
-        if (count) found.push({ column: `${how}s`, ...each })
-      }
-    }
-  }
-  return found
+      return { appId, topicId, column: `${how}s` as const, database, times }
+    })
+  })
 }
 
 async function addForAll(
-  { appId, topicId }: CardUserStatistic,
-  { cardIds, column, database, times }: CardAnswers,
+  { appId, cardIds, column, database, times, topicId }: CardAnswers,
   mark: number,
   { store }: ServiceContext,
 ) {

@@ -168,9 +168,13 @@ export abstract class Store<Connection = unknown> {
     return (await this.first<{ mark: number }>(sql, owner, Date.now()))!.mark
   }
 
-  /** The same for several owners, of whom there may be many. */
-  async nextMarks(owners: readonly string[]) {
-    for (const owner of owners.toSorted()) await this.nextMark(owner)
+  /** Moves many clocks on that aren't learners', always in the same order. */
+  async nextMarks(clocks: readonly string[]) {
+    const sql = `INSERT INTO OwnerClock(owner, mark)
+      SELECT value, CAST(? AS INTEGER) FROM json_each(?) WHERE true ORDER BY value COLLATE BINARY
+      ON CONFLICT(owner) DO UPDATE SET mark =
+      CASE WHEN OwnerClock.mark < excluded.mark THEN excluded.mark ELSE OwnerClock.mark + 1 END`
+    await this.run(sql, Date.now(), clocks)
   }
 
   /**
