@@ -91,8 +91,9 @@ export class Quota {
     }
   }
 
-  /** Counts what was stored. */
-  async count(caller: Caller, size: number) {
+  /** Counts what was stored. A short request may store much, such as a copy of a long card set. */
+  async count(caller: Caller, sent: number, stored = sent) {
+    const size = Math.max(sent, stored)
     for (const share of this.sharesOf(caller)) {
       const sum = (this.uncounted.get(share.name) ?? 0) + size
       this.uncounted.set(share.name, sum % megabyte)
@@ -101,7 +102,13 @@ export class Quota {
       if (waitMs > 0) this.fullUntil.set(share.name, Date.now() + waitMs)
     }
     const { account } = caller
-    if (account) this.lately.set(account.id, (this.lately.get(account.id) ?? 0) + size)
+    if (!account) return
+    this.lately.set(account.id, (this.lately.get(account.id) ?? 0) + size)
+    const known = this.left.get(account.id)
+    if (!known || known.characters <= 0) return
+    known.characters -= size - sent
+    // The next request has the account measured.
+    if (known.characters <= 0) this.left.set(account.id, { characters: 0, since: 0 })
   }
 
   /**

@@ -30,6 +30,9 @@ const hasFriend = `(EXISTS (
 const isShownTo = `(${isOpen} OR Account.id = ? OR ${hasFriend})`
 const viewer = ({ account }: Caller) => [account?.id, account?.id, account?.id]
 
+/** In characters, of a profile: it holds ids and a name that isn't shown. */
+const longestText = 200
+
 const isPlayed = `state = ${PlayerState.done}`
 
 /** How learners see each other. */
@@ -62,7 +65,8 @@ export class People {
     )
     const byId = new Map(accounts.map(account => [account.id, account]))
     const [isTheirs] = among('userId', userIds)
-    const found = await this.profiles.select(`topicId = ? AND ${isTheirs}`, appId, ids)
+    const isAsked = `topicId = ? AND ${isTheirs}`
+    const found = await this.profiles.selectShort(longestText, isAsked, appId, ids)
     const known = new Map(found.map(profile => [profile.userId, profile]))
     return [...new Set(userIds)].flatMap(userId => {
       const account = byId.get(userId)

@@ -12,6 +12,7 @@ import type { Store } from '../store/store'
 import { hasWords, wordsOf } from '../store/words'
 import type { OtherServices, ServiceContext } from './context'
 import { defineMethods } from './method'
+import { longestShown } from './topics'
 
 const mostFound = 50
 const published = 'id IN (SELECT topicId FROM PublishedTopic)'
@@ -108,7 +109,8 @@ async function findHere(caller: Caller, search: string, context: ServiceContext)
     .filter(({ words }) => hasWords(words, asked))
     .map(({ set }) => ({ ...set, userId: '', userName: EditionConfig.appName }))
   const ids = await words.find('set', search, mostFound, 'true')
-  const shared = await tables.topics.select(`${among('id', ids)[0]} AND ${published}`, ids)
+  const isOne = `${among('id', ids)[0]} AND ${published}`
+  const shared = await tables.topics.selectShort(longestShown, isOne, ids)
   const found = [...ours, ...shared].slice(0, mostFound)
   const newer = await newerAmong(caller, found, context)
   return found.map(({ id, name, description, totalCardNum, userName }) => {

@@ -109,14 +109,15 @@ async function tellPassed(
   { topicId, earlier, experience }: Pick<Profile, 'topicId' | 'experience'> & { earlier: number },
   context: ServiceContext,
 ) {
-  const { people, tables } = context
+  const { people, store } = context
   const sender = caller.signedIn()
   const friends = await people.friendsOf(sender.id)
   if (!friends.length) return
   // Anybody can add anybody, so only those count who have added the learner too.
   const [isOne, ids] = among('userId', [...(await people.whoKnow(sender.id, friends))])
   const isPassed = `topicId = ? AND experience > ? AND experience < ? AND ${isOne}`
-  const passed = await tables.profiles.select(isPassed, topicId, earlier, experience, ids)
+  const sql = `SELECT userId FROM Profile WHERE ${isPassed}`
+  const passed = await store.all<{ userId: string }>(sql, topicId, earlier, experience, ids)
   const receivers = passed.map(({ userId }) => userId)
   const delivery = { sender, receivers, appId: topicId, time: Date.now() }
   await notify(context, delivery, target => ({ event: 'overtaken', details: { target } }))

@@ -12,6 +12,10 @@ import { mapOf } from './map-of'
 import { defineMethods } from './method'
 
 const { waiting } = TopicStatus
+/** In characters, of each text in a list of topics. */
+export const longestShown = 10_000
+/** In characters: the ids of all cards that a topic may have. */
+const longestList = 20 * mostCards
 
 /** Learners make topics and cards of their own; an administrator can publish them among the content. */
 const isPublished = 'id IN (SELECT topicId FROM PublishedTopic)'
@@ -109,7 +113,8 @@ export const ownTopics = defineMethods({
       const time = before > 0 ? before : Number.MAX_SAFE_INTEGER
       const folders = [folderId, folderId, openedId]
       const who = [caller.account?.id, Number(caller.isAdmin)]
-      const found = await context.tables.topics.select(condition, appId, time, ...folders, ...who)
+      const values = [appId, time, ...folders, ...who]
+      const found = await context.tables.topics.selectShort(longestShown, condition, ...values)
       return withLists(found, context)
     },
   },
@@ -277,7 +282,7 @@ const changedTopics = (
 /** The device has no other way to learn which cards a learner's topic holds. */
 async function withLists(found: Topic[], { tables }: ServiceContext) {
   const ids = found.map(topic => topic.id)
-  const known = await tables.cardLists.select(...among('id', ids))
+  const known = await tables.cardLists.selectShort(longestList, ...among('id', ids))
   const lists = new Map(known.map(list => [list.id, list]))
   for (const topic of found) {
     const list = lists.get(topic.id)

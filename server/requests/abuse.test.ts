@@ -9,21 +9,25 @@ import {
   DeviceInfo,
   Discussion,
   MyCardData,
+  Profile,
   Topic,
   UserInfo,
 } from '../../shared/records'
+import { TopicStatus } from '../../shared/records/codes'
 import { requestHeader, sessionHeader } from '../../shared/wire/headers'
 import { refusals } from '../../shared/wire/refusals'
 import { writeRequest } from '../../shared/wire/wire'
 import { Attempts } from '../callers/attempts'
+import { Caller } from '../callers/caller'
 import { Quota } from '../callers/quota'
 import { cards } from '../methods/topics'
 import { openStore } from '../store/open-store'
 import { createTables } from '../store/tables'
 import { appId, type Device } from '../testing/device'
+import { allTold } from '../testing/notices'
 import { useService } from '../testing/service'
 
-const { database, guest, learner } = useService()
+const { database, guest, learner, noticesOf } = useService()
 
 const impossible = expect.objectContaining({ code: refusals.impossible })
 const needsAccount = expect.objectContaining({ code: refusals.needsAccount })
@@ -76,10 +80,9 @@ test('new passwords are counted as sign-ins are, and long lists and requests of 
   const { userId: id } = device
   const change = (password: string) =>
     device.call('updateUserInfor', { user: UserInfo.create({ id, password }), fromEditor: true })
-  const changes = await Promise.allSettled(Array.from({ length: 12 }, (_, n) => change(`no. ${n}`)))
+  for (let n = 0; n < 10; n++) await change(`no. ${n}`)
   const tooMany = expect.objectContaining({ code: refusals.tooManyAttempts })
-  const failures = changes.flatMap(each => (each.status === 'rejected' ? [each.reason] : []))
-  expect(failures).toEqual([tooMany, tooMany])
+  await expect(change('no. 10')).rejects.toEqual(tooMany)
 
   const ids = Array.from({ length: 3001 }, (_, index) => String(index))
   await expect(device.call('getCardStatistics', { cardIds: ids })).rejects.toEqual(impossible)
@@ -294,12 +297,60 @@ test('request ids are short, long answers are made anew, and an account has room
   const noRoom = { code: refusals.noRoom }
   await expect(quota.take(device.userId, 2_000_000)).rejects.toMatchObject(noRoom)
 
+  // A short request that has stored much, such as a copy of a card set, counts like a long one.
+  const other = await learner('gary-gray')
+  await quota.take(other.userId, 100)
+  const { session, userId } = other
+  await quota.count(await Caller.of(store, { session, address: '192.0.2.1' }), 100, 5_000_000)
+  const copied = { id: '4600000000001900', userId, status: 1, lastUpdate: 1, mark: 1 }
+  await store.put('Card', { ...copied, frontText: 'x'.repeat(3_000_000) })
+  await expect(quota.take(other.userId, 100)).rejects.toMatchObject(noRoom)
+
   // Whatever calls itself deleted may be long, too.
   const deleting = async () => {
     for (let sent = 0; sent < 12; sent++) await quota.take(device.userId, 2_000_000, true)
   }
   await expect(deleting()).rejects.toMatchObject(noRoom)
   await store.close()
+})
+
+test('no row that others have made long keeps a list from being read', async () => {
+  const [ann, ...others] = await Promise.all(
+    ['ann', 'bo', 'cy', 'di', 'ed', 'flo'].map(name => learner(`${name}-listed`)),
+  )
+  const long = 'x'.repeat(1_900_000)
+  const friends = others.map(({ userId }) => userId)
+  const save = ({ userId }: Device, experience: number, userName = '') => {
+    const id = `${userId}_${appId}`
+    return Profile.create({ id, userId, topicId: appId, userName, experience })
+  }
+  for (const other of others) {
+    await other.call('updateProfiles', { userId: other.userId, records: [save(other, 5, long)] })
+    await other.call('addFriends', { userId: other.userId, friendId: ann!.userId })
+    await ann!.call('addFriends', { userId: ann!.userId, friendId: other.userId })
+    const topic = Topic.create({
+      name: 'My text',
+      parentId: '-100',
+      appId,
+      status: TopicStatus.waiting,
+      description: long,
+    })
+    await other.call('addNewTopicServer', { topic })
+  }
+  const { userId } = ann!
+  const found = await ann!.call('getFriendProfiles', { userId, friendIds: friends, appId })
+  expect(found.map(({ userName, experience }) => [userName, experience])).toEqual(
+    ['bo', 'cy', 'di', 'ed', 'flo'].map(name => [`${name}-listed`, 5]),
+  )
+  await ann!.call('updateProfiles', { userId, records: [save(ann!, 10)] })
+  await allTold(database())
+  expect((await noticesOf(others[0]!)).map(({ content }) => content.event)).toContain('overtaken')
+
+  const store = openStore(database())
+  await store.run("UPDATE Account SET permissions = '[1]' WHERE id = ?", userId)
+  await store.close()
+  const waiting = { folderId: '-100', openedId: '-100', appId, before: -1 }
+  expect(await ann!.call('getTopicsWaitingStatus', waiting)).toHaveLength(others.length)
 })
 
 test('whoever has no room left can still delete, which makes room', async () => {

@@ -240,7 +240,7 @@ export class Service {
   }
 
   private async count(caller: Caller, { method, size }: ParsedRequest) {
-    if (storesMore(method)) await this.quota.count(caller, size)
+    if (storesMore(method)) await this.quota.count(caller, size, this.context.store.written)
   }
 
   /**

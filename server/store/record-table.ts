@@ -88,6 +88,20 @@ export class RecordTable<T extends object> {
   }
 
   /**
+   * For lists of what others wrote: longer texts are cut, and longer lists left out, so that nobody can make a row that
+   * keeps the whole list from being read.
+   */
+  async selectShort(most: number, ...[condition, ...values]: Condition): Promise<T[]> {
+    const columns = storedFields(this.type).map(({ name, field }) => {
+      if (affinity(field) !== 'TEXT') return name
+      if (field.kind === 'text') return `substr(${name}, 1, ${most})`
+      return `CASE WHEN length(${name}) <= ${most} THEN ${name} END`
+    })
+    const sql = `SELECT ${columns} FROM ${this.name} WHERE ${condition}`
+    return inTurns(this.records(await this.store.lists(sql, ...values)), this.store.begun)
+  }
+
+  /**
    * The rows with the earliest marks. If there may be more, `mark` is the last one's, from which devices ask on. All
    * rows with that mark are among these, since they were written together. Each row tells its own mark, as others may
    * be written between two queries.
@@ -118,19 +132,21 @@ export class RecordTable<T extends object> {
 
   /** Writes the records that are newer than the rows which are here. */
   async save(records: readonly T[], mark: number) {
+    let written = 0
     const rows = records.map(record => {
       const row = toRow(this.type, record)
       // A time in the future, from a wrong clock, would block all later changes.
       const time = Number(row[this.timeAt] ?? -1)
       row[this.timeAt] = time > 0 ? Math.min(time, mark) : mark
-      if (row.reduce<number>((sum, value) => sum + String(value ?? '').length, 0) > longest) {
-        throw new Refused('impossible', 'A record is too long')
-      }
+      const length = row.reduce<number>((sum, value) => sum + String(value ?? '').length, 0)
+      if (length > longest) throw new Refused('impossible', 'A record is too long')
+      written += length
       return [...row, mark]
     })
     // All records of a request come from the same app.
     const unsent = unsentFields(records[0] ?? {})
     const insertion = unsent.length ? this.insertionWithout(unsent) : this.insertion
     await this.store.runAll(insertion, rows)
+    this.store.noteWritten(written)
   }
 }

@@ -39,6 +39,8 @@ interface Surroundings<Connection> {
 interface Call {
   /** How many characters it may still read. */
   left: number
+  /** How many characters it has written. */
+  written: number
   readonly begun: number
   readonly connection: RequestConnection
 }
@@ -90,7 +92,7 @@ export abstract class Store<Connection = unknown> {
    */
   bounded<T>(most: number, connection: RequestConnection, run: () => T): T {
     return this.surroundings.run(
-      { call: { left: most, begun: performance.now(), connection } },
+      { call: { left: most, written: 0, begun: performance.now(), connection } },
       run,
     )
   }
@@ -98,6 +100,17 @@ export abstract class Store<Connection = unknown> {
   /** When the present call began. */
   get begun() {
     return this.surroundings.getStore()?.call?.begun ?? performance.now()
+  }
+
+  /** How many characters the present call has written, which may be more than it was sent. */
+  get written() {
+    return this.surroundings.getStore()?.call?.written ?? 0
+  }
+
+  /** Call this for rows with long texts. */
+  noteWritten(characters: number) {
+    const call = this.surroundings.getStore()?.call
+    if (call) call.written += characters
   }
 
   protected checkConnection() {
