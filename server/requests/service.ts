@@ -94,11 +94,13 @@ export class Service {
     connection: RequestConnection = noConnection,
   ): Promise<EncodedReply> {
     try {
-      const caller = await this.callerOf(headers, connection)
-      const reply = await inTime(this.carryOut(text, caller))
-      // The caller takes it in its own time, and holds up nobody else by then.
-      if (reply.text.length > longReply) this.transfers.begin(caller, reply.text.length)
-      return reply
+      return await inTime(async () => {
+        const caller = await this.callerOf(headers, connection)
+        const reply = await this.carryOut(text, caller)
+        // The caller takes it in its own time, and holds up nobody else by then.
+        if (reply.text.length > longReply) this.transfers.begin(caller, reply.text.length)
+        return reply
+      })
     } catch (error) {
       return { text: refusal(error) }
     }
@@ -121,18 +123,21 @@ export class Service {
   }
 
   /** Runs other work of a caller in the same queue as calls. */
-  async run<T>(
+  run<T>(
     headers: RequestHeaders,
     connection: RequestConnection,
     work: (caller: Caller) => Promise<T>,
   ) {
-    const caller = await this.callerOf(headers, connection)
-    return inTime(this.calls.enter(caller).then(leave => work(caller).finally(leave)))
+    return inTime(async () => {
+      const caller = await this.callerOf(headers, connection)
+      const leave = await this.calls.enter(caller)
+      return work(caller).finally(leave)
+    })
   }
 
   /** Makes room for a long request before it is received. */
   async makeRoom(headers: RequestHeaders, bytes: number, connection: RequestConnection) {
-    const caller = await this.callerOf(headers, connection)
+    const caller = await inTime(() => this.callerOf(headers, connection))
     checkSize(caller, bytes)
     this.transfers.begin(caller, bytes)
   }
@@ -259,29 +264,23 @@ export class Service {
 
   /** Returns the function that stores a picture or recording and returns its path, if the caller may send any. */
   async uploader(headers: RequestHeaders) {
-    const caller = await this.senderOf(headers)
-    return (content: Buffer, bucket: string) => inTime(this.keep(caller, content, bucket))
+    const caller = await inTime(() => this.senderOf(headers))
+    return (content: Buffer, bucket: string) => inTime(() => this.keep(caller, content, bucket))
   }
 
   /** Stores a picture of the web in the same way. */
-  async copy(
-    headers: RequestHeaders,
-    address: string,
-    bucket: string,
-    connection: RequestConnection,
-  ) {
-    const caller = await this.senderOf(headers, connection)
+  copy(headers: RequestHeaders, address: string, bucket: string, connection: RequestConnection) {
     const { attempts, lookups } = this.context
-    await attempts.count(`pictures copied by ${caller.id}`, mostCopied)
-    const copied = async () => {
+    return inTime(async () => {
+      const caller = await this.senderOf(headers, connection)
+      await attempts.count(`pictures copied by ${caller.id}`, mostCopied)
       const leave = await this.copying.enter(caller)
       try {
         return await this.keep(caller, await fetchPicture(address, lookups), bucket)
       } finally {
         leave()
       }
-    }
-    return inTime(copied())
+    })
   }
 
   private async senderOf(headers: RequestHeaders, connection?: RequestConnection) {
