@@ -6,6 +6,7 @@ import { attempt, ui, withLoading } from '../core/ui'
 import { atMost, lockOut, logOut } from '../data/account/account'
 import { findLostAccount } from '../data/account/lost-account'
 import { fetched } from '../frame/missing-part'
+import { recordOpenGames } from '../games/playing/record'
 import type { LoginPanel } from '../screens/login/login-panel'
 import { fill } from '../widgets/tell'
 
@@ -103,6 +104,7 @@ export function installPanels() {
       }
       let isDone = false
       await attempt(async () => {
+        await withLoading(() => atMost(5, recordOpenGames().catch(console.warn)))
         isDone = await logOut(agree)
       })
       if (isDone) ui.toast(text('loggedOut'))

@@ -1,4 +1,4 @@
-import { UserInfo } from '../../../shared/records'
+import { KeptText, UserInfo } from '../../../shared/records'
 import { AccountStatus } from '../../../shared/records/codes'
 import { text } from '../../../shared/texts'
 import { appId } from '../../core/edition'
@@ -120,10 +120,23 @@ export async function logOut(agree = async (_waiting: readonly string[]) => true
   return true
 }
 
-/** Whose login this device has lost: some browsers delete the databases, but not the preferences. */
-export const lostLogin = async () => (isLoggedIn() ? '' : preferences.get('signedInAs'))
+const endedLogin = KeptText.create({ id: 'ended login' })
 
-export const forgetLogin = () => preferences.set('signedInAs', '')
+/**
+ * Whose login this device has lost: some browsers delete the databases, but not the preferences. These are written
+ * late, so the name of somebody who has logged out may come back when the browser is killed.
+ */
+export async function lostLogin() {
+  const name = isLoggedIn() ? '' : await preferences.get('signedInAs')
+  if (!name) return ''
+  const ended = await databases().account.store(KeptText).load('id = ?', [endedLogin.id])
+  return ended.length ? '' : name
+}
+
+export async function forgetLogin() {
+  await preferences.set('signedInAs', '')
+  await databases().account.store(KeptText).save([endedLogin]).catch(console.warn)
+}
 
 async function leave() {
   await forgetLogin()

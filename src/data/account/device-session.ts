@@ -55,10 +55,12 @@ export const newSession = async () => `${newUuid()}.${await kept('device', async
 export const sessionId = () =>
   kept('session', async () => (await preferences.get('sessionId')) || newSession())
 
+const sessionText = (content: string) => KeptText.create({ id: 'session', content })
+
 export const keepingSession = (content: string) =>
   databases()
     .account.store(KeptText)
-    .saving([KeptText.create({ id: 'session', content })])
+    .saving([sessionText(content)])
 
 let mayHaveLeft = true
 let ending: Promise<void> | undefined
@@ -111,11 +113,14 @@ export async function leaveSession() {
     content: connection.session,
   })
   const next = await newSession()
+  // This may have waited for a window in which somebody else has logged in since.
+  const isOther = "EXISTS (SELECT 1 FROM Kept WHERE id = 'session' AND content <> ?)"
+  const own = [connection.session]
   try {
     await account.write(
-      account.store(UserInfo).removing('true'),
+      account.store(UserInfo).removing(`NOT ${isOther}`, own),
       account.store(Waiting).saving(isLoggedIn() ? [left] : []),
-      keepingSession(next),
+      account.store(KeptText).savingUnless(isOther, [sessionText(next)], () => own),
     )
   } catch {
     await preferences.set('leftSession', connection.session)

@@ -245,7 +245,9 @@ const dropUnchanged = (run: ChallengeRun) =>
  * window shows.
  */
 export async function keptRuns(): Promise<ChallengeRun[]> {
-  const [rows, open] = await Promise.all([kept().load("id LIKE 'challenge %'"), gamesElsewhere()])
+  const rows = await kept().load("id LIKE 'challenge %'")
+  // Asked afterwards, since the databases may have been with another window until now.
+  const open = await gamesElsewhere()
   return rows
     .map(({ content }) => parseJson(content) as ChallengeRun | undefined)
     .filter(run => run !== undefined)

@@ -40,6 +40,11 @@ function doneTasksId() {
   return `done tasks ${appId} ${userId}`
 }
 
+function recordedId() {
+  const { appId, userId } = learner().owner
+  return `recorded game ${appId} ${userId}`
+}
+
 /** What the learner practises next, and what is stored while they do and afterwards. */
 export const practice = {
   loadBoxes: async (topic: Topic) => learner().boxes.sort(await loadCardLists([topic])),
@@ -92,11 +97,17 @@ export const practice = {
       data.owner.signal.throwIfAborted()
       if (log.userId !== data.owner.userId) throw new Error('The learner has logged out')
       const before = await practice.loadLearner(data, log, content, isHere)
-      const after = changesAfter(log, before)
+      // A log-out in another window saves an open game, which may still go on here.
+      const unsaved = log.answers.filter(
+        ({ cardId, time }) => !before.progress.get(cardId)?.answerTimes.includes(time),
+      )
+      const isPart = unsaved.length > 0 && unsaved.length < log.answers.length
+      const after = changesAfter(isPart ? { ...log, answers: unsaved } : log, before)
       // Administrators gain no experience from reviews.
       const isUnpaid = log.topicId === undefined && isAdmin(currentUser())
       const changes = isUnpaid ? { ...after, points: 0 } : after
-      await practice.save(data, changes)
+      const isSaved = !unsaved.length || (!isPart && (await practice.lastRecorded()) === log.id)
+      await practice.save(data, changes, isSaved)
       return { before, changes }
     })
     if (hasExamScore(log.appId)) {
@@ -131,19 +142,25 @@ export const practice = {
     }
   },
 
+  /** The id of the game that was saved last. */
+  async lastRecorded(): Promise<string | undefined> {
+    const { databases } = learner().owner
+    const [known] = await databases.learner.store(KeptText).load('id = ?', [recordedId()])
+    return known?.content
+  },
+
   /**
-   * Saves everything in one transaction, so that a crash never leaves half a practice. A practice that
-   * was already saved isn't saved again. Call within a turn.
+   * Saves everything in one transaction, so that a crash never leaves half a practice. One that `isSaved` already only
+   * loses its stored answers. Call within a turn.
    */
-  async save(data: LearnerData, changes: GameChanges): Promise<void> {
+  async save(data: LearnerData, changes: GameChanges, isSaved = false): Promise<void> {
     const { gameId } = changes
-    const { appId, databases, signal, userId } = data.owner
+    const { databases, signal } = data.owner
     const database = databases.learner
-    const last = KeptText.create({ id: `recorded game ${appId} ${userId}`, content: gameId })
+    const last = KeptText.create({ id: recordedId(), content: gameId })
     const { boxes, histories, profiles, progress, statistics, topics } = data
-    const [known] = await database.store(KeptText).load('id = ?', [last.id])
     const unkept = database.store(GivenAnswer).removing('gameId = ?', [gameId])
-    if (known?.content === gameId) await database.write(unkept)
+    if (isSaved) await database.write(unkept)
     else {
       const all = [
         await progress.receiving(changes.progress),

@@ -93,15 +93,23 @@ let search: Promise<void> | undefined
 /** Saves games that were interrupted, such as by closing the app. Called at each start. */
 export function recordLostGame() {
   // Two searches at the same time would find the same games.
-  search ??= recordKept().finally(() => {
+  search ??= recordKept(gamesElsewhere).finally(() => {
     search = undefined
   })
   return search
 }
 
-async function recordKept() {
+/** Before a log-out, also saves the games that are open in other windows, as if they had been left. */
+export async function recordOpenGames() {
+  await search?.catch(console.warn)
+  await recordKept()
+}
+
+async function recordKept(findOpen = async (): Promise<ReadonlySet<string>> => new Set()) {
+  const logs = await practice.keptLogs()
+  // Asked afterwards: the databases may have been with another window for minutes, in which a game began.
+  const open = await findOpen()
   // `unsaved` has the complete logs, while the stored ones may lack the last answers.
-  const [logs, open] = await Promise.all([practice.keptLogs(), gamesElsewhere()])
   const lost = logs.filter(({ id }) => !unsaved.has(id) && !open.has(id))
   for (const log of lost) await practice.record(log)
   if (lost.length) fire('LearnerDataChangedEvent')
