@@ -118,8 +118,9 @@ function attempt<T>(sql: string, run: () => T): T {
   }
 }
 
-/** The browser's error name, and SQLite's errors when a write or an import fails. */
-export const fullErrors = /QuotaExceeded|SQLITE_FULL|SQLITE_IOERR|Expected to write/
+/** The browser's error name, and SQLite's errors when a write or an import fails, or there is no place for a new file. */
+export const fullErrors =
+  /QuotaExceeded|SQLITE_FULL|SQLITE_IOERR|SQLITE_CANTOPEN|Expected to write|No available handles/
 
 /**
  * Keeps some room in the file for the time when the device is full. Without it, the device couldn't even note what was
@@ -168,7 +169,8 @@ function updateTables(database: Database, plan: DatabasePlan, upgrades: readonly
   const { tables, indexes = {} } = plan
   database.transaction(() => {
     const done = Number(database.selectValue('PRAGMA user_version'))
-    // The latest version may have been taken back. What an earlier one has stored since lacks its columns and upgrades.
+    // The latest version may have been taken back, or one that is still open in a window has used the database. What an
+    // earlier one has stored since lacks its columns and upgrades.
     const wentBack = !plan.packed && noteVersion(database, plan, upgrades, mark) !== last
     // The upgrades say nothing of databases that are older than the first one expects.
     const beginsAnew = wentBack || done < firstUpgrade - 1
@@ -184,8 +186,9 @@ function updateTables(database: Database, plan: DatabasePlan, upgrades: readonly
     if (extended.includes(simpleName(Card))) extended.push(simpleName(Topic))
     // Fetched rows lack what other devices have stored in the new columns, so they are fetched again.
     if ('KnownMark' in tables) {
-      for (const ids of beginsAnew ? ['%'] : extended.map(kind => `${kind} %`)) {
-        database.exec({ sql: 'UPDATE KnownMark SET mark = 0 WHERE id LIKE ?', bind: [ids] })
+      if (beginsAnew) takeBackMarks(database)
+      for (const kind of extended) {
+        database.exec({ sql: 'UPDATE KnownMark SET mark = 0 WHERE id LIKE ?', bind: [`${kind} %`] })
       }
     }
     for (const [name, columns] of Object.entries(indexes)) {
@@ -208,7 +211,10 @@ function markOf({ tables, indexes }: DatabasePlan, upgrades?: readonly string[])
   return mark
 }
 
-/** Notes this version of the app if no later one has used the database. Returns the mark of the latest one before. */
+/**
+ * Notes this version of the app if no later one has used the database. Otherwise keeps the marks up to which that has
+ * fetched everything. Returns the mark of the latest version before.
+ */
 function noteVersion(
   database: Database,
   { tables }: DatabasePlan,
@@ -222,8 +228,19 @@ function noteVersion(
   const size = 1000 * (firstUpgrade + upgrades.length) + columns.length
   if (!latest || size >= Number(latest[0])) {
     database.exec(`DELETE FROM LatestVersion; INSERT INTO LatestVersion VALUES(${size}, ${mark})`)
+  } else if (latest[1] === database.selectValue('PRAGMA application_id')) {
+    database.exec('DROP TABLE IF EXISTS LatestMark')
+    database.exec('CREATE TABLE LatestMark AS SELECT id, mark FROM KnownMark')
   }
   return latest?.[1]
+}
+
+/** Lets all be fetched again that an earlier version may have stored. Without its notes, that is everything. */
+function takeBackMarks(database: Database) {
+  database.exec(`CREATE TABLE IF NOT EXISTS LatestMark(id, mark);
+    UPDATE KnownMark SET mark = min(CAST(mark AS INTEGER), coalesce(
+      (SELECT CAST(mark AS INTEGER) FROM LatestMark WHERE LatestMark.id = KnownMark.id), 0));
+    DROP TABLE LatestMark`)
 }
 
 function read(database: Database, sql: string, args: readonly Value[]): Rows {
@@ -253,20 +270,23 @@ function write(database: Database, changes: readonly Change[], bind: Binding, en
   })
 }
 
-/** The journal is never further behind than this. */
-const mostBehind = 50
+/** A window that was stopped long ago may still wait with a change. */
+const mostWindows = 200
 
 /**
- * Whether this entry of the journal wasn't written yet. Which ones were is stored in the same transaction, so that none
- * is repeated when the next start or another window finds it in the journal.
+ * Whether this entry of the journal wasn't written yet. Each window numbers its entries. The last number of each is
+ * stored in the same transaction, so that none is repeated when the next start or another window finds it in the journal.
  */
 function isNew(database: Database, entry: string) {
   const known = database.selectValue('SELECT content FROM Kept WHERE id = ?', lastEntries)
   const ids = known ? String(known).split(' ') : []
-  if (ids.includes(entry)) return false
+  const [window, number = 0] = entry.split(':')
+  const last = ids.find(id => id.split(':')[0] === window)
+  if (last && Number(last.split(':')[1] ?? 0) >= Number(number)) return false
+  const latest = [...ids.filter(id => id !== last), entry].slice(-mostWindows)
   database.exec({
     sql: 'INSERT OR REPLACE INTO Kept(id, content) VALUES(?, ?)',
-    bind: [lastEntries, [...ids, entry].slice(-mostBehind).join(' ')],
+    bind: [lastEntries, latest.join(' ')],
   })
   return true
 }

@@ -12,10 +12,13 @@ export async function findPacked(
   isFirst: boolean,
 ): Promise<PackedDatabase | undefined> {
   manifest ??= loadManifest(isFirst ? 60_000 : 5000)
-  manifest.catch(() => {
-    manifest = undefined
-  })
+  manifest.catch(forgetList)
   return (await manifest).databases.find(packed => packed.file === file)
+}
+
+/** The service is asked again. */
+export function forgetList() {
+  manifest = undefined
 }
 
 const manifestUrl = () =>
@@ -40,7 +43,7 @@ export async function fetchPacked({ file, size, version }: PackedDatabase): Prom
     return bytes
   } catch (error) {
     // The service may have been updated since it sent the list.
-    manifest = undefined
+    forgetList()
     throw error
   }
 }

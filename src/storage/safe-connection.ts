@@ -27,7 +27,11 @@ export interface SafeConnection extends Connection {
 export function connectSafely(later: Promise<Connection>, isNew: boolean): SafeConnection {
   const rows = { learner: rowsOf('learner'), account: rowsOf('account') }
   let isEarly = isNew
+  const ownWindow = newUuid().slice(-26).replace('-', '')
+  let lastNumber = 0
   let added = 0
+  /** Entries are stored in order, since an earlier one counts as written together with a later one. */
+  let noting: Promise<unknown> = Promise.resolve()
   /** Whether the journal may hold what the databases lack. */
   let isBehind = false
   let catchingUp = Promise.resolve()
@@ -63,6 +67,24 @@ export function connectSafely(later: Promise<Connection>, isNew: boolean): SafeC
     for (const { name, changes } of await loadJournal()) keep(name, changes)
   }
 
+  /** Stores an entry in the journal at once, also if another window has the databases for a long time. */
+  async function writeSafely(entry: JournalEntry) {
+    const { name, changes } = entry
+    const written = upToDate().then(connection => connection.write(name, changes, entry.id))
+    const noted = noting.then(() => journal.add(entry))
+    noting = noted.catch(() => written).catch(() => {})
+    const unnote = () => noted.then(key => journal.remove(key)).catch(console.warn)
+    try {
+      await written
+      void unnote()
+    } catch (error) {
+      await unnote()
+      // A full device may still have room for the changes alone, which often delete more than they add.
+      if (!isFull(error)) throw error
+      await (await upToDate()).write(name, changes)
+    }
+  }
+
   function keep(name: DatabaseName, changes: readonly Change[]) {
     if (isOwn(name)) for (const change of changes) rows[name].write(change)
   }
@@ -78,8 +100,9 @@ export function connectSafely(later: Promise<Connection>, isNew: boolean): SafeC
     async write(name, changes) {
       if (!isOwn(name)) return (await later).write(name, changes)
       await recalled
-      const entry: JournalEntry = { id: newUuid(), name, changes }
-      if (!isEarly) return writeSafely(await upToDate(), entry)
+      if (!isEarly && isLarge(changes)) return (await upToDate()).write(name, changes)
+      const entry: JournalEntry = { id: `${ownWindow}:${++lastNumber}`, name, changes }
+      if (!isEarly) return writeSafely(entry)
       keep(name, changes)
       added++
       try {
@@ -104,22 +127,8 @@ const loadJournal = () =>
     return []
   })
 
-async function writeSafely(connection: Connection, entry: JournalEntry) {
-  const { name, changes } = entry
-  const size = changes.reduce((sum, { values }) => sum + values.length, 0)
-  if (size > mostValues) return connection.write(name, changes)
-  const noted = journal.add(entry)
-  const unnote = () => noted.then(key => journal.remove(key)).catch(console.warn)
-  try {
-    await connection.write(name, changes, entry.id)
-    void unnote()
-  } catch (error) {
-    await unnote()
-    // A full device may still have room for the changes alone, which often delete more than they add.
-    if (!isFull(error)) throw error
-    await connection.write(name, changes)
-  }
-}
+const isLarge = (changes: readonly Change[]) =>
+  changes.reduce((sum, { values }) => sum + values.length, 0) > mostValues
 
 /** Moves the entries that are left to their databases. */
 async function moveJournal(connection: Connection) {

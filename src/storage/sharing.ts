@@ -20,6 +20,31 @@ const mostTries = 100
 const name = 'databases'
 
 /**
+ * Where the files and the learner are:
+ *
+ * | | files elsewhere | files here |
+ * | --- | --- | --- |
+ * | The learner uses this window. | `asking` for them | `used`: kept while idle |
+ * | It is shown beside the one in use. | `beside`: takes what that leaves | `giving` them back after the present work |
+ * | It is hidden. | `away` | `borrowed` until nothing more follows, or `parting` after the present work |
+ */
+type State = 'asking' | 'used' | 'beside' | 'giving' | 'away' | 'borrowed' | 'parting'
+
+/** The window is shown or tapped, hidden, or its page left; another one in use asks; the files were opened or closed. */
+type SharingEvent = 'shown' | 'hidden' | 'left' | 'asked' | 'opened' | 'closed'
+
+/** What isn't here changes nothing. */
+const transitions: Readonly<Record<State, Partial<Record<SharingEvent, State>>>> = {
+  asking: { hidden: 'away', left: 'away', asked: 'beside', opened: 'used' },
+  used: { hidden: 'borrowed', left: 'parting', asked: 'giving' },
+  beside: { shown: 'asking', hidden: 'away', left: 'away', opened: 'used' },
+  giving: { shown: 'used', hidden: 'parting', left: 'parting', closed: 'beside' },
+  away: { shown: 'asking', opened: 'borrowed' },
+  borrowed: { shown: 'used', left: 'parting', asked: 'parting', closed: 'away' },
+  parting: { shown: 'used', closed: 'away' },
+}
+
+/**
  * Shares the files with the app's other windows. The window that was opened, shown or tapped last keeps them, and the
  * others give them back as soon as they are idle. A hidden window does so by itself: the browser may stop it a moment
  * later, and then it could no longer be asked. It takes them again for a moment if it has something to do and nobody
@@ -29,16 +54,11 @@ const name = 'databases'
  * just when it gets the lock, others take it away after a while. That is safe, since the files can only be open once.
  */
 export class Sharing {
+  private state: State = 'away'
   /** Only with the first use of the files, since browsers that refuse to store anything refuse this, too. */
   private others?: BroadcastChannel
-  private isVisible = false
-  /** Whether this window keeps the files while it is idle. */
-  private isInUse = false
-  private isHere = false
   /** How much is being done with the files. */
   private uses = 0
-  /** Whether the files must go as soon as they are idle, since another window waits or this one will be stopped. */
-  private isAwaited = false
   private gaveWayAt = Number.NEGATIVE_INFINITY
   private taking?: Promise<void>
   private resting?: ReturnType<typeof setTimeout>
@@ -55,14 +75,9 @@ export class Sharing {
    * being left. Safari keeps it for the way back, but stops it at once, and would also keep its files.
    */
   show(isVisible: boolean, isLeft = false) {
-    this.isVisible = isVisible
-    this.isInUse = isVisible
-    this.isAwaited = isLeft || (this.isAwaited && !isVisible)
     this.gaveWayAt = Number.NEGATIVE_INFINITY
+    this.follow(isVisible ? 'shown' : isLeft ? 'left' : 'hidden')
     this.endPause()
-    if (isVisible) return void this.comeBack()
-    if (isLeft) this.rest()
-    this.restSoon()
   }
 
   /** Runs work with the files. It must not wait for the network, since other windows may wait for the files. */
@@ -86,50 +101,40 @@ export class Sharing {
   end() {
     this.uses--
     // The next work may already have been asked for, and after it yet another.
-    if (this.isAwaited) this.rest()
+    if (this.state === 'giving' || this.state === 'parting') this.rest()
+    this.restSoon()
+  }
+
+  /** Makes all transitions, and does what the new state asks for. */
+  private follow(event: SharingEvent) {
+    const before = this.state
+    const state = transitions[before][event] ?? before
+    this.state = state
+    if (event === 'asked' && (before === 'used' || before === 'asking')) this.tell('elsewhere')
+    if (state === 'used') this.tell('here')
+    // The next request tries again, and tells the page.
+    else if (state === 'asking' || state === 'beside') this.take().catch(console.warn)
+    else if (state === 'giving' || state === 'parting') this.rest()
     this.restSoon()
   }
 
   /** Gives the files back soon if this window isn't in use, unless more follows. */
   private restSoon() {
     clearTimeout(this.resting)
-    if (!this.isInUse) this.resting = setTimeout(() => this.rest(), restMs)
-  }
-
-  /** The learner has turned to another window, which asks again until it has the files. */
-  private giveWay() {
-    this.gaveWayAt = performance.now()
-    if (this.isInUse) this.tell('elsewhere')
-    this.isInUse = false
-    this.isAwaited = true
-    this.rest()
+    if (this.state !== 'used') this.resting = setTimeout(() => this.rest(), restMs)
   }
 
   private rest() {
-    if (!this.isHere || this.isInUse || this.uses > 0) return
+    if (!transitions[this.state].closed || this.uses > 0) return
     try {
       this.files.close()
     } catch (error) {
       // They stay here, and the next try may succeed.
       return console.error(error)
     }
-    this.isHere = false
-    this.isAwaited = false
     this.taking = undefined
     this.unlock()
-    // Beside the other window, this one goes on by itself when that is hidden or closed.
-    if (this.isVisible) void this.comeBack()
-  }
-
-  private async comeBack() {
-    try {
-      await this.take()
-      this.isInUse = this.isVisible
-      this.tell('here')
-    } catch (error) {
-      // The next request tries again, and tells the page.
-      console.warn(error)
-    }
+    this.follow('closed')
   }
 
   private take(): Promise<void> {
@@ -142,7 +147,10 @@ export class Sharing {
 
   private meetOthers() {
     const others = new BroadcastChannel(name)
-    others.onmessage = () => this.giveWay()
+    others.onmessage = () => {
+      this.gaveWayAt = performance.now()
+      this.follow('asked')
+    }
     return others
   }
 
@@ -152,14 +160,13 @@ export class Sharing {
     for (let tries = 0; ; ) {
       const hasLock = await this.lock(tries > mostTries)
       if (hasLock && (await this.openFiles())) break
-      if (this.isInUse) this.others.postMessage('in use')
-      if (!hasLock) tries = this.isInUse ? tries + 1 : 0
+      const isAsking = this.state === 'asking'
+      if (isAsking) this.others.postMessage('in use')
+      if (!hasLock) tries = isAsking ? tries + 1 : 0
       if (tries === mostTries) this.tell('unanswered')
-      await this.pause(this.isInUse && tries < mostTries ? shortPauseMs : longPauseMs)
+      await this.pause(isAsking && tries < mostTries ? shortPauseMs : longPauseMs)
     }
-    this.isHere = true
-    this.isAwaited = false
-    this.restSoon()
+    this.follow('opened')
   }
 
   /** After a page is closed, its files may stay locked longer than the lock itself, on a busy device for seconds. */

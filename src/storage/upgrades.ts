@@ -11,6 +11,9 @@ const timeOrPlace = `iif(${isAhead(time)},
 const isUnused = `kind = 'local id' OR kind LIKE '% begun'
   OR kind IN ('CardDaily', 'CardDaily letter', 'ScoreHistory')`
 
+/** The number of the first upgrade. Each database remembers that of its last one. */
+export const firstUpgrade = 24
+
 /** Brings over what learners have stored who tried the app before its first release. */
 const fromTrial = `
   DROP TABLE IF EXISTS PractisedDay;
@@ -27,10 +30,8 @@ const fromTrial = `
   DELETE FROM Sent WHERE ${isUnused};
   DELETE FROM KnownMark WHERE id LIKE 'CardDaily %' OR id LIKE 'ScoreHistory %';
   -- The service has linked more copied cards with the cards of their authors.
-  UPDATE KnownMark SET mark = 0 WHERE id LIKE 'Topic %'`
-
-/** The number of the first upgrade. Each database remembers that of its last one. */
-export const firstUpgrade = 24
+  UPDATE KnownMark SET mark = 0 WHERE id LIKE 'Topic %'
+    AND (SELECT user_version FROM pragma_user_version) < ${firstUpgrade}`
 
 /**
  * Changes what a database has stored in another form. Each upgrade runs once in a database, so new ones must be added

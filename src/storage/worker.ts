@@ -5,7 +5,7 @@ import { StorageError } from './connection'
 import { createEngine, type Engine, fullErrors } from './engine'
 import { openInMemory } from './memory'
 import type { WorkerMessage, WorkerReply } from './open'
-import { fetchPacked, findPacked } from './packed'
+import { fetchPacked, findPacked, forgetList } from './packed'
 import { Sharing } from './sharing'
 
 const say = (reply: WorkerReply) => postMessage(reply)
@@ -16,7 +16,7 @@ let pool: SAHPoolUtil | undefined
 const sharing = new Sharing(
   {
     async open() {
-      if (pool) await pool.unpauseVfs()
+      if (pool) await unpause(pool)
       else pool = await openPool()
       await makePlaces(pool)
     },
@@ -95,22 +95,47 @@ async function loadSqlite() {
 const isOffline = /fetch|network|load failed/i
 
 const openPool = () =>
-  openFiles().catch(error => {
+  openFiles().catch(async error => {
     if (!fullErrors.test(String(error))) throw error
     say({ news: 'full' })
+    await removeUnfinished()
     skipTest()
     return openFiles()
   })
 
+const unpause = (files: SAHPoolUtil) =>
+  files.unpauseVfs().catch(async error => {
+    if (!fullErrors.test(String(error))) throw error
+    await removeUnfinished()
+    return files.unpauseVfs()
+  })
+
+/** Other editions at the same address keep their content here, too. A full device goes on with what it has. */
 async function makePlaces(files: SAHPoolUtil) {
   try {
-    await files.reserveMinimumCapacity(12)
+    await files.reserveMinimumCapacity(Math.max(12, files.getFileCount() + 6))
   } catch (error) {
+    console.warn(error)
     files.pauseVfs()
-    throw error
+    await removeUnfinished()
+    await files.unpauseVfs()
   }
-  // Other editions at the same address keep their content here, too. A full device goes on with what it has.
-  await files.reserveMinimumCapacity(files.getFileCount() + 6).catch(console.warn)
+}
+
+/** What SQLite writes to each of its files first. */
+const headerSize = 4096
+
+/**
+ * There may have been room for a new file's name, but not for its header. SQLite would complete it at the next opening,
+ * and give up all files if there still is no room.
+ */
+async function removeUnfinished() {
+  let folder = await navigator.storage.getDirectory()
+  for (const name of ['.opfs-sahpool', '.opaque']) folder = await folder.getDirectoryHandle(name)
+  for await (const name of folder.keys()) {
+    const file = await (await folder.getFileHandle(name)).getFile()
+    if (file.size < headerSize) await folder.removeEntry(name)
+  }
 }
 
 const openFiles = async () =>
@@ -200,6 +225,10 @@ const outdated = new Set<string>()
 const installedOf = (file: string, files: SAHPoolUtil) =>
   files.getFileNames().find(path => path.endsWith(`/${file}`) && !outdated.has(path))
 
+/** The other versions of packed content that are here. */
+const othersIn = (files: SAHPoolUtil, latest: PackedDatabase) =>
+  files.getFileNames().filter(path => path !== placeFor(latest) && path.endsWith(`/${latest.file}`))
+
 const placeFor = ({ file, version }: PackedDatabase) => `/${version}/${file}`
 
 /**
@@ -228,20 +257,24 @@ async function checkRoom({ file, size }: PackedDatabase, files: SAHPoolUtil) {
 
 /** Replaces the content if there is a newer version, and then notifies the page. */
 async function renew(file: string) {
+  const hasOther = async (latest: PackedDatabase) =>
+    (await withFiles(files => othersIn(files, latest))).length > 0
+  const listed = await findPacked(file, false)
+  if (!listed || !(await hasOther(listed))) return
+  // Another window may have installed a version that is newer than the list here.
+  forgetList()
   const latest = await findPacked(file, false)
-  if (!latest) return
-  const path = placeFor(latest)
-  const oldIn = (files: SAHPoolUtil) =>
-    files.getFileNames().filter(other => other !== path && other.endsWith(`/${file}`))
-  if (!(await withFiles(oldIn)).length) return
+  if (!latest || !(await hasOther(latest))) return
   await install(latest)
+  const path = placeFor(latest)
   await withFiles(async files => {
-    const old = oldIn(files)
+    const old = othersIn(files, latest)
     for (const other of old) outdated.add(other)
     await engine.close(file)
     for (const other of old) {
       files.unlink(other)
       files.unlink(`${other}-journal`)
+      outdated.delete(other)
     }
     places.set(file, path)
   })
