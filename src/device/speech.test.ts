@@ -68,6 +68,25 @@ test('long texts are spoken in sentences, until they are stopped', async () => {
   expect(said).toHaveLength(3)
 })
 
+test.each([
+  ['है। ', `${'यह एक बहुत लंबा वाक्य '.repeat(4)}`],
+  ['ہے۔ ', `${'یہ ایک بہت لمبا جملہ '.repeat(4)}`],
+  ['了。', '我们今天学习了很多新的汉字和词语'.repeat(2)],
+])('sentences also end with "%s"', async (end, words) => {
+  const sentence = words + end
+  const spoken = say(sentence.repeat(2))
+  await vi.waitFor(() => expect(said).toHaveLength(1))
+  expect(said[0]!.text).toBe(sentence)
+  await speech.stop()
+  await spoken
+})
+
+test('the voices decide which languages are offered', () => {
+  expect(speech.mayKnow('ar-SA')).toBe(true)
+  voices = ['en-US', 'he-IL', 'vi-VN']
+  expect(['ar-SA', 'iw', 'vi-VN'].map(speech.mayKnow)).toEqual([false, true, true])
+})
+
 test('a browser that lists no voices may need a while for the first text', async () => {
   vi.useFakeTimers()
   Object.assign(speechSynthesis, { speak: (utterance: FakeUtterance) => said.push(utterance) })

@@ -1,3 +1,4 @@
+import { stops, wideStops } from '../../shared/basics/sentence-ends'
 import { isPhoneApp, platform } from './platform'
 
 export interface Utterance {
@@ -49,6 +50,16 @@ export const speech = {
     return suitedTo(locale, voices()?.getVoices() ?? []).some(({ localService }) => localService)
   },
 
+  /** Whether the device may have a voice for the language. That isn't known before it has listed them. */
+  mayKnow(locale: string): boolean {
+    if (!usesPlugin()) {
+      const all = voices()?.getVoices() ?? []
+      return all.length ? suitedTo(locale, all).length > 0 : speech.isHere && !isMute
+    }
+    if (!listed) listed = listLanguages()
+    return known?.has(languageOf(locale)) ?? true
+  },
+
   async stop() {
     const isSpeaking = current !== undefined
     current = undefined
@@ -75,26 +86,47 @@ const lookMs = 1000
 /** A voice may first have to be loaded. */
 const slowLooks = 10
 
+/** The languages that the phone speaks, also those whose voices aren't installed yet. */
+let known: ReadonlySet<string> | undefined
+let listed: Promise<void> | undefined
+
+async function listLanguages() {
+  try {
+    const { languages } = await (await load()).TextToSpeech.getSupportedLanguages()
+    // Some phones list none, but speak.
+    if (languages.length) known = new Set(languages.map(languageOf))
+  } catch (error) {
+    console.warn(error)
+  }
+}
+
 /** Some voices stop after 15 seconds, so longer texts are spoken sentence by sentence. */
 const longestText = 150
-const sentenceEnd = /(?:[.?!…]["'”’)]*\s+|\n\s*)$/
+/** A sign of these scripts takes as long as a syllable. */
+const syllables = /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7a3]/g
+const lengthOf = (text: string) => text.length + 2 * (text.match(syllables)?.length ?? 0)
+/** What is never taken apart. Chinese and Japanese have no blanks, so their punctuation ends it, too. */
+const unit = new RegExp(`[^\\s${wideStops}，、；]*[${wideStops}，、；]*[”’」』）]*\\s*`, 'g')
+const sentenceEnd = new RegExp(`(?:[${stops}…]["'”’)]*\\s+|[${wideStops}][”’」』）]*\\s*|\\n\\s*)$`)
 const title = /\b(?:Mr|Mrs|Ms|Dr|St)\.\s+$/
 
 function piecesOf(text: string): string[] {
-  if (text.length <= longestText) return [text]
+  if (lengthOf(text) <= longestText) return [text]
   const pieces = ['']
-  for (const word of text.match(/\S+\s*/g) ?? []) {
+  for (const word of text.match(unit) ?? []) {
     const last = pieces.length - 1
     const piece = pieces[last]!
     const isWhole = sentenceEnd.test(piece) && !title.test(piece)
-    if (isWhole || piece.length > longestText) pieces.push(word)
+    if (isWhole || lengthOf(piece) > longestText) pieces.push(word)
     else pieces[last] = piece + word
   }
   return pieces
 }
 
 /** Codes of the same languages in the browsers' lists of voices. */
-const otherCodes: Readonly<Record<string, string>> = { nb: 'no', nn: 'no', cmn: 'zh', in: 'id' }
+const otherCodes: Readonly<Record<string, string>> = {
+  ...{ nb: 'no', nn: 'no', cmn: 'zh', in: 'id', iw: 'he', tl: 'fil' },
+}
 
 function languageOf(locale: string) {
   const [code = ''] = locale.toLowerCase().split(/[-_]/)

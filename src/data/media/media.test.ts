@@ -243,6 +243,7 @@ describe('the player', () => {
 
   it('says how speaking ended', async () => {
     parseText()
+    vi.spyOn(speech, 'mayKnow').mockReturnValue(true)
     const spoken = vi.spyOn(speech, 'speak').mockRejectedValueOnce(new Error('no voice'))
     expect(await player.play({ text: 'Hallo', languageId: 21 })).toBe('failed')
     spoken.mockReturnValueOnce(new Promise(() => {}))

@@ -6,16 +6,16 @@ import { text } from '../../../shared/texts'
 import { languages } from '../../../shared/texts/languages'
 import { settings } from '../../core/settings'
 import { ui } from '../../core/ui'
-import { platform } from '../../device/platform'
 import { speech } from '../../device/speech'
 
 const languageOf = (id: number) => languages.find(({ languageId }) => languageId === id)
 
-/** Whether the app offers speech in a language. Vietnamese is good enough only on Android. */
-const isSpoken = (languageId: number) =>
-  languageId === LanguageId.vietnamese
-    ? platform() === 'android'
-    : (languageOf(languageId)?.ttsSupport ?? 0) > 0
+/** The device's voices decide, but for English there are recordings, too. */
+function isSpoken(languageId: number) {
+  const language = languageOf(languageId)
+  const isRecorded = languageId === LanguageId.english
+  return language !== undefined && (isRecorded || speech.mayKnow(language.languageCode))
+}
 
 /**
  * In language editions, the native language isn't read aloud. English is the default, so it doesn't

@@ -9,6 +9,8 @@ test.each([
   ['At 7:15 it costs 3.50.', ['At 7:15 it costs 3.50.']],
   ['Il dit : « Bonjour ! » Et toi ?', ['Il dit :', '« Bonjour ! »', 'Et toi ?']],
   ['你好！她说：“我很好。”再见', ['你好！', '她说：“我很好。”', '再见']],
+  ['मैं ठीक हूँ। और आप?', ['मैं ठीक हूँ।', 'और आप?']],
+  ['یہ کتاب ہے۔ وہ قلم ہے۔', ['یہ کتاب ہے۔', 'وہ قلم ہے۔']],
   [' ', []],
 ])('%j', (text, sentences) => expect(sentencesOf(text)).toEqual(sentences))
 

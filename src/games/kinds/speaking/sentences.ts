@@ -1,8 +1,13 @@
+import { stops, wideStops } from '../../../../shared/basics/sentence-ends'
+
 /**
  * The end of a sentence: punctuation with closing quotes or brackets, or a line break. A long run of
  * punctuation is only tried from its beginning, since the time would grow with the square of its length.
  */
-const end = /((?:(?<![.?!:؟])[.?!:؟]+["'”’)]*(?:\s?»)?(?=\s|<|$))|[。！？]+[”’」』）]*|<br\s*\/?>)/i
+const end = new RegExp(
+  `((?:(?<![${stops}:])[${stops}:]+["'”’)]*(?:\\s?»)?(?=\\s|<|$))|[${wideStops}]+[”’」』）]*|<br\\s*/?>)`,
+  'i',
+)
 
 /** Splits a text into sentences, including their punctuation and tags. */
 export function sentencesOf(markup: string): string[] {
