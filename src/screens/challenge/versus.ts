@@ -3,6 +3,7 @@ import { customElement, property } from 'lit/decorators.js'
 import { text } from '../../../shared/texts'
 import { pictureAddress } from '../../core/picture-address'
 import { userId } from '../../core/session'
+import { cutLines } from '../../widgets/layout/cut-lines'
 import { fitWords, longestWord } from '../../widgets/layout/fit-words'
 import '../../widgets/people/avatar'
 import '../../widgets/people/portrait'
@@ -56,13 +57,14 @@ export class Versus extends LitElement {
         ${id === undefined ? html`<app-avatar></app-avatar>` : nothing}
         ${hasCrown ? html`<img class="crown" alt=${text('winner')} src=${pictureAddress('images/icon/crown.svg')} />` : nothing}
       </span>
-      <strong class="fits" style=${longestWord(name ?? '')} title=${people.map(([, name]) => name).join(', ')}>${name}${people.length > 1 ? ` +${people.length - 1}` : nothing}</strong>
+      <strong class="cut fits" style=${longestWord(name ?? '')} title=${people.map(([, name]) => name).join(', ')}>${name}${people.length > 1 ? ` +${people.length - 1}` : nothing}</strong>
       ${note ? html`<small>${note}</small>` : nothing}
       <slot name=${side}></slot>
     </div>`
   }
 
   static override styles = [
+    cutLines,
     fitWords,
     css`
     :host {
@@ -131,14 +133,11 @@ export class Versus extends LitElement {
     strong {
       --largest: var(--name-size, var(--text-s));
       --smallest: min(var(--text-xs), 0.8em);
-      display: -webkit-box;
+      --lines: 2;
       max-width: 100%;
-      overflow: hidden;
       font-weight: var(--weight-bold);
-      line-height: var(--line-tight);
-      overflow-wrap: anywhere;
-      -webkit-box-orient: vertical;
-      -webkit-line-clamp: 2;
+      line-height: normal;
+      --below: 0px;
     }
     small {
       color: var(--versus-soft, var(--color-text-soft));

@@ -3,6 +3,7 @@ import { customElement, property } from 'lit/decorators.js'
 import type { Course } from '../../../shared/records'
 import { amount, labelled, text } from '../../../shared/texts'
 import { controls, wholeRow } from '../../widgets/controls/controls'
+import { cutLines } from '../../widgets/layout/cut-lines'
 import '../../widgets/signs/icons'
 import '../../widgets/controls/stars'
 import { tell } from '../../widgets/tell'
@@ -22,7 +23,7 @@ export class CourseItem extends LitElement {
     return html`<app-cover .src=${avatar}></app-cover>
       <div class="texts">
         <button class="main" @click=${() => tell(this, 'course', course)}>${name}</button>
-        <small class="summary">${shortDescription}</small>
+        <small class="cut summary">${shortDescription}</small>
         <div class="facts">
           ${
             memberNum
@@ -43,6 +44,7 @@ export class CourseItem extends LitElement {
 
   static override styles = [
     controls,
+    cutLines,
     wholeRow,
     css`
       :host {
@@ -70,10 +72,7 @@ export class CourseItem extends LitElement {
         min-width: 0;
       }
       .summary {
-        display: -webkit-box;
-        overflow: hidden;
-        -webkit-box-orient: vertical;
-        -webkit-line-clamp: 2;
+        --lines: 2;
       }
       .main {
         font-weight: var(--weight-bold);

@@ -6,6 +6,7 @@ import { text } from '../../../shared/texts'
 import type { Listing } from '../../data/sync/listing'
 import { cardScreen, View } from '../../frame/view'
 import { controls, wholeRow } from '../../widgets/controls/controls'
+import { cutLines } from '../../widgets/layout/cut-lines'
 import '../../widgets/signs/icons'
 import '../../widgets/layout/listing'
 import { tell } from '../../widgets/tell'
@@ -51,12 +52,13 @@ export class NewsItem extends LitElement {
     return html`<app-cover .src=${article.avatarUrl}></app-cover>
       <div class="texts">
         <small><app-icon name="calendar"></app-icon>${formatDateTime(article.createDate)}</small>
-        <button class="main" @click=${() => tell(this, 'article', article)}>${article.title}</button>
+        <button class="cut main" @click=${() => tell(this, 'article', article)}>${article.title}</button>
       </div>`
   }
 
   static override styles = [
     controls,
+    cutLines,
     wholeRow,
     css`
       :host {
@@ -84,12 +86,9 @@ export class NewsItem extends LitElement {
         height: 18px;
       }
       .main {
-        display: -webkit-box;
-        overflow: hidden;
+        --lines: 3;
         font-weight: var(--weight-bold);
         line-height: 1.35;
-        -webkit-box-orient: vertical;
-        -webkit-line-clamp: 3;
       }
     `,
   ]

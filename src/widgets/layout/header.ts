@@ -6,6 +6,7 @@ import { noteChange } from '../controls/double-tap'
 import { isEnter } from '../controls/enter-key'
 import '../controls/icon-button'
 import { tell } from '../tell'
+import { cutLines } from './cut-lines'
 import { fitWords, longestWord } from './fit-words'
 
 /**
@@ -17,6 +18,8 @@ export class Header extends LitElement {
   declare readonly tells: { back: undefined; menu: undefined; search: string }
 
   @property() heading = ''
+  /** The language of the heading, if it isn't that of the app. */
+  @property({ attribute: false }) headingLanguage: unknown = nothing
   /** A smaller line below the heading. */
   @property() subheading = ''
   @property({ type: Boolean }) back = false
@@ -50,7 +53,7 @@ export class Header extends LitElement {
 
   private headings() {
     return html`<div class="headings">
-      <h1 class="fits" style=${longestWord(this.heading)}>${this.heading}</h1>
+      <h1 class="cut fits" lang=${this.headingLanguage} style=${longestWord(this.heading)}>${this.heading}</h1>
       ${this.subheading ? html`<p>${this.subheading}</p>` : nothing}
     </div>`
   }
@@ -100,6 +103,7 @@ export class Header extends LitElement {
 
   static override styles = [
     controls,
+    cutLines,
     fitWords,
     css`
       :host {
@@ -132,6 +136,8 @@ export class Header extends LitElement {
         }
       }
       .headings {
+        display: grid;
+        grid-template-columns: minmax(0, 1fr);
         container-type: inline-size;
         flex: 1;
         min-width: 0;
@@ -139,34 +145,34 @@ export class Header extends LitElement {
       .headings:first-child {
         padding-left: var(--space-3);
       }
-      h1,
-      p {
-        margin: 0;
-        overflow: hidden;
-        font-weight: var(--weight-bold);
-        line-height: var(--line-tight);
-        text-overflow: ellipsis;
-      }
       /* Long headings need two lines on a phone. */
       h1 {
         --largest: var(--text-m);
-        display: -webkit-box;
-        -webkit-box-orient: vertical;
-        -webkit-line-clamp: var(--heading-lines, 2);
-        line-height: 1.2;
-        overflow-wrap: anywhere;
+        --lines: var(--heading-lines, 2);
+        text-align: left;
+        unicode-bidi: plaintext;
+        font-weight: var(--weight-bold);
+        line-height: normal;
+        --below: 0px;
       }
       p {
+        margin: -0.5em 0;
+        padding: 0.5em 0;
+        overflow: hidden;
         white-space: nowrap;
+        text-align: left;
+        text-overflow: ellipsis;
+        unicode-bidi: plaintext;
         color: var(--color-on-dark-soft);
         font-size: var(--text-s);
         font-weight: var(--weight-medium);
+        line-height: var(--line-tight);
       }
       /* With large text, or beside many buttons. */
       @container (max-width: 7rem) {
         h1 {
           --largest: var(--text-s);
-          -webkit-line-clamp: var(--heading-lines, 3);
+          --lines: var(--heading-lines, 3);
         }
         p {
           display: none;

@@ -1,6 +1,7 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { controls, wholeRow } from '../controls/controls'
+import { cutLines } from './cut-lines'
 import '../signs/icons'
 import type { IconName } from '../signs/icons'
 
@@ -25,7 +26,7 @@ export class ListItem extends LitElement {
       >
       <span class="texts">
         <span class="heading">${this.heading}</span>
-        ${this.text ? html`<span class="text">${this.text}</span>` : nothing}
+        ${this.text ? html`<span class="cut text">${this.text}</span>` : nothing}
         <slot></slot>
       </span>`
     return html`${
@@ -41,6 +42,7 @@ export class ListItem extends LitElement {
 
   static override styles = [
     controls,
+    cutLines,
     wholeRow,
     css`
       :host {
@@ -102,14 +104,10 @@ export class ListItem extends LitElement {
         unicode-bidi: plaintext;
       }
       .text {
-        display: -webkit-box;
-        overflow: hidden;
+        --lines: var(--text-lines, none);
         color: var(--color-text-soft);
         font-size: var(--text-s);
         line-height: 1.4;
-        overflow-wrap: anywhere;
-        -webkit-box-orient: vertical;
-        -webkit-line-clamp: var(--text-lines, none);
       }
       .sign {
         color: var(--color-action);
