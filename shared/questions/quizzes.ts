@@ -57,7 +57,7 @@ export function readQuiz(quiz: Quiz): Question | undefined {
   }
   const right = rightOf(quiz)
   const choices = quiz.answers
-    .map(({ a, i }) => ({ ...sideOf(a), i, right: right.includes(a) }))
+    .map(({ a, i }) => ({ ...sideOf(a, card.backLanguage), i, right: right.includes(a) }))
     .sort((a, b) => a.i - b.i)
   return choices.length > 1
     ? { kind: 'choice', card, gameType: GameType.choice, front: askedSide(card), choices }

@@ -9,6 +9,7 @@ import '../widgets/layout/header'
 import type { Header } from '../widgets/layout/header'
 import '../widgets/layout/message'
 import type { Failed } from '../widgets/layout/message'
+import { nameLanguage } from '../widgets/topics/name-language'
 import '../widgets/topics/topic-picture'
 
 /** Styles for views whose parts scroll separately and use the full width. */
@@ -85,6 +86,7 @@ export abstract class View extends LitElement {
       <app-header
         role="banner"
         .heading=${this.heading}
+        .headingLanguage=${this.emblem?.name === this.heading ? nameLanguage(this.emblem) : nothing}
         .subheading=${this.subheading}
         .searchFor=${this.searchFor}
         ?back=${this.hasBack}

@@ -61,8 +61,11 @@ export const choice: Kind<ChoiceQuestion, readonly number[]> = {
     const right = rightAnswers(asked).map(side => ({ ...side, right: true }))
     // Answers that exist only as sound aren't suitable: nobody can remember them all.
     if (!right.every(isShown)) return undefined
-    const own = card.multiChoices.map(text => ({ ...sideOf(text), right: false }))
-    const taken = new Set([...card.backTexts.map(sideOf), ...right].map(sideKey))
+    const own = card.multiChoices.map(text => ({
+      ...sideOf(text, right[0]?.writtenIn),
+      right: false,
+    }))
+    const taken = new Set([...card.backTexts.map(text => sideOf(text)), ...right].map(sideKey))
     let wrong = withoutTwins(own, taken)
     // In the content, all answers to a question can be right. Others might be right, too.
     const isWhole = card.database === SourceCode.content && !card.backText && right.length > 1

@@ -7,6 +7,7 @@ import type { Deck, QuestionData } from '../parts/question'
 import {
   allRightAnswers,
   answerKey,
+  backOf,
   explainSides,
   frontOf,
   isShown,
@@ -74,7 +75,9 @@ export const statement: Kind<StatementQuestion, boolean> = {
 /** The card's own wrong choices or, if it has none, the answer of another card. */
 function wrongAnswers(card: Card, deck: Deck) {
   const right = allRightAnswers(card).map(answerKey)
-  const own = card.multiChoices.filter(text => text.trim()).map(text => ({ shown: sideOf(text) }))
+  const { writtenIn } = backOf(card)
+  const texts = card.multiChoices.filter(text => text.trim())
+  const own = texts.map(text => ({ shown: sideOf(text, writtenIn) }))
   if (own.length) return own.filter(({ shown }) => !right.includes(answerKey(shown)))
   return borrowAnswers(card, deck, 1).map(({ answer, from }) => ({
     shown: answer,

@@ -61,6 +61,9 @@ export interface Explanation {
   /** For questions with several parts: how many were right. */
   readonly result?: string
   readonly answer: string
+  /** The languages of both texts, if they are known. */
+  readonly answerIn?: number
+  readonly whyIn?: number
   /** Whether the answer says more than the question shows in the end, such as other translations. */
   readonly saysMore?: boolean
   readonly why: string

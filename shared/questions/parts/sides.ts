@@ -12,6 +12,8 @@ export interface Side {
   hint: string
   /** The language for reading the text aloud; 0 if it isn't read. */
   language: number
+  /** The language in which the text is written, if that is known. */
+  writtenIn?: number
   /** Whether the question is only played. Its text is shown after the answer. */
   isHeard?: boolean
   /** The text with gaps, which can be read while listening. */
@@ -43,6 +45,8 @@ export function explainSides(card: Card, front: Side, right: readonly Side[]): E
   const answer = answers.join('<br>')
   return {
     answer,
+    answerIn: right[0]?.writtenIn,
+    whyIn: writtenIn(card, card.frontLanguage),
     saysMore: String(answers) !== String(shown),
     why: why && typeOfWord ? `(${typeOfWord}) ${why}` : why,
     words: isWord(card) ? [answer, front.text] : [],
@@ -54,9 +58,16 @@ export const isSameText = (a: string, b: string) =>
   a.trim().toLowerCase() === b.trim().toLowerCase()
 
 /** If the text starts with a picture, it becomes the side's image. */
-export function sideOf(text: string): Side {
+export function sideOf(text: string, writtenIn?: number): Side {
   const [, image = '', rest = text] = /^\s*@PS@(.*?)@PE@(.*)$/s.exec(text) ?? []
-  return { text: faceText(rest.trim()), image: image.trim(), sound: '', hint: '', language: 0 }
+  return {
+    text: faceText(rest.trim()),
+    image: image.trim(),
+    sound: '',
+    hint: '',
+    language: 0,
+    writtenIn,
+  }
 }
 
 export const frontOf = (card: Card): Side =>
@@ -65,7 +76,12 @@ export const frontOf = (card: Card): Side =>
     sound: isSpoken(card) ? '' : card.frontSound,
     hint: faceText(card.frontHint),
     language: card.frontLanguage || LanguageId.english,
+    writtenIn: writtenIn(card, card.frontLanguage),
   })
+
+/** Learners may not have said in which language their own cards are. */
+const writtenIn = ({ database }: Card, language?: number) =>
+  language || (database === SourceCode.own ? undefined : LanguageId.english)
 
 /** Learners write "null" on their own cards if they mean this word. */
 const asWritten = ({ database }: Card, text: string, side: Side) =>
@@ -91,6 +107,7 @@ export function backOf(card: Card): Side {
     sound: card.backSound,
     hint: faceText(card.backHint),
     language: card.backLanguage || LanguageId.english,
+    writtenIn: writtenIn(card, card.backLanguage),
   })
 }
 
@@ -100,7 +117,8 @@ export function rightAnswers(card: Card): Side[] {
   if (card.backText) return [backOf({ ...card, backTexts: [] })]
   const back = backOf(card)
   if (card.backTexts.length === 0) return [back]
-  const answers = card.backTexts.filter(text => text.trim()).map(sideOf)
+  const texts = card.backTexts.filter(text => text.trim())
+  const answers = texts.map(text => sideOf(text, back.writtenIn))
   return withoutTwins(answers, new Set()).map(answer => ({ ...answer, hint: back.hint }))
 }
 
@@ -153,7 +171,7 @@ export const answerKey = (side: Side) =>
 /** All answers that are right for the card, so that they can't be wrong choices. */
 export const allRightAnswers = (card: Card) => [
   ...rightAnswers(card),
-  ...[...card.backTexts, ...otherAnswers(card)].map(sideOf),
+  ...[...card.backTexts, ...otherAnswers(card)].map(text => sideOf(text)),
 ]
 
 /** Whether the side has text or an image. */

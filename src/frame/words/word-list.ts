@@ -30,7 +30,6 @@ export class WordList extends LitElement {
         const { left, top, width, height } = word.range.getBoundingClientRect()
         return html`<div
           role="option"
-          lang="en"
           aria-label=${word.text}
           aria-selected="false"
           tabindex=${index === this.current ? 0 : -1}

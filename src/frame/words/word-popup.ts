@@ -1,6 +1,8 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property, query } from 'lit/decorators.js'
 import { text } from '../../../shared/texts'
+import { tagOf } from '../../../shared/texts/languages'
+import { settings } from '../../core/settings'
 import { controls } from '../../widgets/controls/controls'
 import '../../widgets/signs/dots'
 
@@ -10,6 +12,8 @@ const gap = 8
 @customElement('app-word-popup')
 export class WordPopup extends LitElement {
   @property() word = ''
+  /** The language of the word. */
+  @property({ attribute: false }) language?: number
   /** Undefined while loading; empty if there is no translation. */
   @property({ attribute: false }) meanings?: readonly string[]
   /** The position and font of the word on the screen. */
@@ -29,8 +33,8 @@ export class WordPopup extends LitElement {
         >${this.word}</span
       >
       <div class="box" role="status">
-        <b lang="en">${this.word}</b>
-        ${this.meanings ? html`<p>${this.meanings.join(', ') || text('noDataFound')}</p>` : html`<app-dots></app-dots>`}
+        <b lang=${tagOf(this.language)}>${this.word}</b>
+        ${this.meanings ? html`<p lang=${tagOf(settings().nativeLangId)}>${this.meanings.join(', ') || text('noDataFound')}</p>` : html`<app-dots></app-dots>`}
       </div>`
   }
 

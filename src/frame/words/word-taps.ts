@@ -1,6 +1,7 @@
 import { html, nothing, type ReactiveController } from 'lit'
 import { LanguageId } from '../../../shared/records/codes'
 import { text } from '../../../shared/texts'
+import { tagOf } from '../../../shared/texts/languages'
 import { hasDictionary } from '../../core/settings'
 import { ui } from '../../core/ui'
 import { player } from '../../data/media/player'
@@ -68,6 +69,7 @@ export class WordTaps implements ReactiveController {
     ${
       this.isOn
         ? html`<app-word-list
+            lang=${tagOf(this.language())}
             .words=${this.words}
             @word=${({ detail }: CustomEvent<Word>) => this.look(detail)}
             @walk=${() => this.popup?.remove()}
@@ -165,10 +167,10 @@ export class WordTaps implements ReactiveController {
     this.popup?.remove()
     const place = range.getClientRects()[0] ?? range.getBoundingClientRect()
     const { font } = getComputedStyle(range.startContainer.parentElement!)
-    const popup = fill(new WordPopup(), { word, place, font })
+    const from = this.language()
+    const popup = fill(new WordPopup(), { word, language: from, place, font })
     this.popup = popup
     putOnTop(popup)
-    const from = this.language()
     void player.play({ text: word, languageId: from })
     // If another word is tapped meanwhile, this popup is closed.
     try {

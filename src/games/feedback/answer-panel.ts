@@ -6,6 +6,7 @@ import { kindOf, type Question } from '../../../shared/questions/kinds/kinds'
 import type { Explanation } from '../../../shared/questions/parts/question'
 import type { CardStatistic } from '../../../shared/records'
 import { labelled, text } from '../../../shared/texts'
+import { tagOf } from '../../../shared/texts/languages'
 import { controls } from '../../widgets/controls/controls'
 import '../../widgets/controls/icon-button'
 import '../../widgets/signs/icons'
@@ -163,17 +164,25 @@ export class AnswerPanel extends LitElement {
     if (Math.abs(distance) >= shortestSwipe) this.wantsMore = distance < 0
   }
 
-  private details({ answer, result = '', saysMore = false, why, words }: Explanation) {
-    const part = (label: string, content: string, look = '') =>
+  private details({
+    answer,
+    answerIn,
+    result = '',
+    saysMore = false,
+    why,
+    whyIn,
+    words,
+  }: Explanation) {
+    const part = (label: string, content: string, look = '', language?: number) =>
       content &&
-      html`<section class=${look}><b>${label}</b><app-markup .text=${withPictures(content)} .highlight=${words}></app-markup></section>`
+      html`<section class=${look}><b>${label}</b><app-markup lang=${tagOf(language)} .text=${withPictures(content)} .highlight=${words}></app-markup></section>`
     // The result of a passage and an answer that can't be seen are shown in any case.
     return [
       part(text('resultLabel'), result, 'short needed'),
       (this.isAnswerTold || saysMore) &&
-        part(text('answer'), answer, this.isAnswerTold ? 'short needed' : 'short'),
+        part(text('answer'), answer, this.isAnswerTold ? 'short needed' : 'short', answerIn),
       // The line can break after the slash, for large text.
-      part(`${text('explanation')}/\u200b${text('example')}`, why),
+      part(`${text('explanation')}/\u200b${text('example')}`, why, '', whyIn),
       this.note && html`<section><b>${text('note')}</b><p dir="auto">${this.note}</p></section>`,
       this.peers(),
     ].filter(Boolean)

@@ -3,6 +3,7 @@ import { customElement, property, state } from 'lit/decorators.js'
 import { withPictures } from '../../../shared/basics/media'
 import type { Side } from '../../../shared/questions/parts/sides'
 import { text } from '../../../shared/texts'
+import { tagOf } from '../../../shared/texts/languages'
 import { player } from '../../data/media/player'
 import { controls } from '../../widgets/controls/controls'
 import '../../widgets/media/markup'
@@ -45,13 +46,14 @@ export class HeardSide extends LitElement {
     const { rest = side.text } = this
     const isShown = answered || silence !== ''
     const look = rest.includes('<br>') ? 'transcript' : ''
+    const language = tagOf(side.writtenIn)
     return html`${this.button(side.image !== '' && !rest)}
     ${silence ? html`<p role="status">${silence}</p>` : nothing}
     ${
       rest
         ? html`<div class=${look}>
-            <app-markup class=${isShown ? '' : 'later'} .text=${withPictures(rest)}></app-markup>
-            ${side.gapped && !isShown ? html`<app-markup .text=${withPictures(side.gapped)}></app-markup>` : nothing}
+            <app-markup class=${isShown ? '' : 'later'} lang=${language} .text=${withPictures(rest)}></app-markup>
+            ${side.gapped && !isShown ? html`<app-markup lang=${language} .text=${withPictures(side.gapped)}></app-markup>` : nothing}
           </div>`
         : nothing
     }`

@@ -3,6 +3,7 @@ import { customElement, property } from 'lit/decorators.js'
 import { mediaAddress, withPictures } from '../../../shared/basics/media'
 import type { Side } from '../../../shared/questions/parts/sides'
 import { text } from '../../../shared/texts'
+import { tagOf } from '../../../shared/texts/languages'
 import { hearsWords } from '../../core/settings'
 import type { Heard } from '../../data/media/player'
 import { canSpeak } from '../../data/media/speak'
@@ -84,7 +85,7 @@ export class SideView extends LitElement {
   private written() {
     const { side } = this
     const heard = this.zoom && heardOf(side)
-    return html`${side.text ? html`<app-markup class=${isLong(side.text) ? 'long' : ''} .text=${withPictures(side.text)}></app-markup>` : nothing}
+    return html`${side.text ? html`<app-markup class=${isLong(side.text) ? 'long' : ''} lang=${tagOf(side.writtenIn)} .text=${withPictures(side.text)}></app-markup>` : nothing}
       ${heard ? html`<app-sound .heard=${heard} .countdown=${side.sound ? this.countdown : 0} .begins=${this.speaks && !this.answered && 'text' in heard && hearsWords()}></app-sound>` : nothing}`
   }
 

@@ -9,6 +9,7 @@ import '../../widgets/signs/icons'
 import '../../widgets/signs/progress-bar'
 import { fitWords, longestWord } from '../../widgets/layout/fit-words'
 import { tell } from '../../widgets/tell'
+import { nameLanguage } from '../../widgets/topics/name-language'
 import '../../widgets/topics/topic-picture'
 import { bigStep, type Next, pathOf } from '../../games/asking/next-topic'
 import { useTone } from '../../widgets/topics/topic-picture'
@@ -76,7 +77,7 @@ export class NextStep extends LitElement {
     >
       <span class="texts">
         <small>${text(topic.progress ? 'continueButton' : 'startNow')}</small>
-        <strong class="fits" style=${longestWord(topic.name)}>${topic.name}</strong>
+        <strong class="fits" lang=${nameLanguage(topic)} style=${longestWord(topic.name)}>${topic.name}</strong>
         ${isBig ? html`<small>${pathOf(next)}</small>` : nothing}
       </span>
       <span class="sign"><app-topic-picture .topic=${topic}></app-topic-picture>${play}</span>

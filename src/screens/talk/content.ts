@@ -37,6 +37,10 @@ export class EntryContent extends LitElement {
         overflow-wrap: anywhere;
         white-space: pre-wrap;
       }
+      /* Each line has a direction of its own. */
+      div {
+        unicode-bidi: plaintext;
+      }
       button {
         display: block;
         white-space: normal;

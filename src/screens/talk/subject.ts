@@ -4,6 +4,7 @@ import { mediaAddress, withPictures } from '../../../shared/basics/media'
 import { studyQuestion } from '../../../shared/questions/kinds/flip'
 import type { Card } from '../../../shared/records'
 import { text } from '../../../shared/texts'
+import { tagOf } from '../../../shared/texts/languages'
 import '../../widgets/layout/expander'
 import '../../widgets/media/markup'
 import '../../widgets/media/picture'
@@ -18,8 +19,8 @@ export class TalkSubject extends LitElement {
     return html`<app-expander open heading=${text('question')}>
       <div class="card">
         ${[front, back].map(
-          ({ image, text: words }, position) => html`
-            ${words ? html`<app-markup class=${position ? 'answer' : ''} .text=${withPictures(words)}></app-markup>` : nothing}
+          ({ image, text: words, writtenIn }, position) => html`
+            ${words ? html`<app-markup class=${position ? 'answer' : ''} lang=${tagOf(writtenIn)} .text=${withPictures(words)}></app-markup>` : nothing}
             ${image ? html`<app-picture .src=${mediaAddress(image)}></app-picture>` : nothing}
           `,
         )}

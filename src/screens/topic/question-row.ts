@@ -8,6 +8,7 @@ import { isJudged } from '../../../shared/questions/kinds/kinds'
 import type { Card } from '../../../shared/records'
 import { TalkType } from '../../../shared/records/codes'
 import { text } from '../../../shared/texts'
+import { tagOf } from '../../../shared/texts/languages'
 import { panels } from '../../core/panels'
 import { watchCommentCount } from '../../data/people/comment-counts'
 import { controls, wholeRow } from '../../widgets/controls/controls'
@@ -61,8 +62,8 @@ export class QuestionRow extends LitElement {
           class="main"
           aria-label=${front.text || answer ? nothing : text('question')}
           @click=${() => tell(this, 'question', this.card)}>
-          <app-markup brief class="front" .text=${isSecret && isHeard ? text('listeningSkill') : withPictures(front.text)}></app-markup>
-          ${answer ? html`<app-markup brief class="answer" .text=${withPictures(answer)}></app-markup>` : nothing}
+          <app-markup brief class="front" lang=${isSecret && isHeard ? nothing : tagOf(front.writtenIn)} .text=${isSecret && isHeard ? text('listeningSkill') : withPictures(front.text)}></app-markup>
+          ${answer ? html`<app-markup brief class="answer" lang=${tagOf((back.text ? back : front).writtenIn)} .text=${withPictures(answer)}></app-markup>` : nothing}
         </button>
         <div class="line">
         ${isAsked ? this.results() : nothing}
@@ -125,12 +126,6 @@ export class QuestionRow extends LitElement {
         gap: 2px;
         width: 100%;
         padding-right: var(--space-2);
-      }
-      /* Cuts the text after whole lines. The full text is shown when the question is opened. */
-      app-markup {
-        max-height: 7.5em;
-        overflow: hidden;
-        line-height: 1.5;
       }
       .front {
         font-weight: var(--weight-medium);

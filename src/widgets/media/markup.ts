@@ -4,8 +4,10 @@ import { isMath } from '../../../shared/basics/is-math'
 import { isDrawable, shortText, withoutTags } from '../../../shared/basics/plain-text'
 import { within } from '../../../shared/basics/within'
 import { keepMedia, mediaSource } from '../../data/media/files'
+import { cutLines } from '../layout/cut-lines'
 import { keepSwipes } from '../layout/sideways'
 import { highlight } from './highlight'
+import { directLines } from './line-directions'
 import { loadTypesetter } from './typesetter'
 
 /** How long formulas may take, on a line that has stalled, until the learner sees their source. */
@@ -61,14 +63,19 @@ export class Markup extends LitElement {
   private drawing?: Promise<unknown>
 
   protected override render() {
-    return html`<div dir="auto"></div>`
+    return html`<div class=${this.brief ? 'cut' : ''} dir="auto"></div>`
   }
 
   protected override updated(changed: PropertyValues<this>) {
     if (!changed.has('text') && !changed.has('highlight')) return
-    const content = contentOf(this.text)
+    const content = contentOf(this.directed)
     if (content) this.show(content)
     else this.drawing = this.showLater()
+  }
+
+  /** The attribute `lang` says in which language the text is, if that is known. */
+  private get directed() {
+    return isMath(this.text) ? this.text : directLines(this.text, this.lang)
   }
 
   private async showLater() {
@@ -77,7 +84,7 @@ export class Markup extends LitElement {
     } catch (error) {
       console.error(error)
     }
-    this.show(contentOf(this.text) ?? plain(withoutTags(this.text)))
+    this.show(contentOf(this.directed) ?? plain(withoutTags(this.directed)))
     await this.drawing
   }
 
@@ -123,26 +130,34 @@ export class Markup extends LitElement {
     }
   }
 
-  static override styles = css`
+  static override styles = [
+    cutLines,
+    css`
     :host {
-      display: block;
+      display: flow-root;
       min-width: 0;
       overflow-wrap: anywhere;
       ${wordLine}
     }
+    /* Letters of many languages reach out of their line. */
     div {
+      margin-block: -0.5em;
+      padding-block: 0.5em;
       overflow: auto hidden;
       touch-action: var(--pans, auto);
+    }
+    /* Each line has a direction of its own. */
+    :is(div, h3, li, p, td, th) {
+      unicode-bidi: plaintext;
     }
     /* May be too wide, so that it has to be moved sideways. */
     .wide {
       touch-action: auto;
     }
     :host([brief]) div {
-      display: -webkit-box;
-      overflow: hidden;
-      -webkit-box-orient: vertical;
-      -webkit-line-clamp: 5;
+      --lines: 5;
+      max-height: 7.5em;
+      line-height: 1.5;
     }
     .waiting {
       visibility: hidden;
@@ -208,7 +223,8 @@ export class Markup extends LitElement {
       color: var(--color-action);
       font-weight: var(--weight-bold);
     }
-  `
+  `,
+  ]
 }
 
 /** Uses the copy on the device, if there is one. Otherwise the picture is stored for next time. */

@@ -24,6 +24,7 @@ import '../signs/icons'
 import '../signs/progress-bar'
 import { toast } from '../dialogs/toast'
 import { tell } from '../tell'
+import { nameLanguage } from './name-language'
 import './topic-picture'
 import { useTone } from './topic-picture'
 
@@ -74,7 +75,7 @@ export class TopicItem extends LitElement {
         ${this.sign(topic, isMeasured && percent === 100)}
         <button class="main" @click=${() => this.practise(topic)}>
           ${this.path ? html`<small>${this.path}</small>` : nothing}
-          <span class="name fits" style=${longestWord(topic.name)}>${topic.name}</span>
+          <span class="name fits" lang=${nameLanguage(topic)} style=${longestWord(topic.name)}>${topic.name}</span>
           ${hasProgress ? html`<small class="amount">${amountOf(topic)}</small>` : nothing}
         </button>
         ${this.end(topic, hasProgress)}
@@ -236,6 +237,11 @@ export class TopicItem extends LitElement {
         font-weight: var(--weight-bold);
         line-height: 1.3;
         overflow-wrap: anywhere;
+      }
+      .name,
+      small {
+        text-align: left;
+        unicode-bidi: plaintext;
       }
       small {
         color: var(--color-text-soft);

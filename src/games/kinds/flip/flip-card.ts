@@ -4,6 +4,7 @@ import { withPictures } from '../../../../shared/basics/media'
 import type { FlipQuestion } from '../../../../shared/questions/kinds/flip'
 import { isSameText } from '../../../../shared/questions/parts/sides'
 import { text } from '../../../../shared/texts'
+import { tagOf } from '../../../../shared/texts/languages'
 import { player } from '../../../data/media/player'
 import { controls } from '../../../widgets/controls/controls'
 import '../../../widgets/signs/icons'
@@ -37,7 +38,7 @@ export class FlipCard extends LitElement {
         <app-side zoom class=${turned ? '' : 'hidden'} .side=${back}></app-side>
         <div class="picture"></div>
       </div>
-      ${hint && this.showsHint ? html`<app-markup .text=${withPictures(hint)}></app-markup>` : nothing}
+      ${hint && this.showsHint ? html`<app-markup lang=${tagOf(front.writtenIn)} .text=${withPictures(hint)}></app-markup>` : nothing}
       <div class="foot">
         ${
           this.hintWhen(true)

@@ -128,7 +128,10 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
     const isRevealed = answered && !isMatched
     const name = answered || isMatched ? 'found' : isWrong ? 'wrong' : isSelected ? 'selected' : ''
     const isHidden = side.isHeard && !isRead && name !== 'found' && heardOf(side) !== undefined
-    const shown = isHidden || !isShown(side) ? { ...side, text: this.soundName(position) } : side
+    const shown =
+      isHidden || !isShown(side)
+        ? { ...side, text: this.soundName(position), writtenIn: undefined }
+        : side
     const heard = isDown || !(side.sound || isHidden) ? undefined : heardOf(side)
     return html`<div class="tile ${heard ? 'heard' : ''}">
       <button

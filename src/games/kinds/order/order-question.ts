@@ -2,8 +2,11 @@ import { css, html, nothing } from 'lit'
 import { customElement, state } from 'lit/decorators.js'
 import { styleMap } from 'lit/directives/style-map.js'
 import type { OrderQuestion } from '../../../../shared/questions/kinds/order'
+import { frontOf } from '../../../../shared/questions/parts/sides'
 import { wordsOf } from '../../../../shared/questions/parts/typed'
 import { text } from '../../../../shared/texts'
+import { directionOf } from '../../../../shared/texts/direction'
+import { tagOf } from '../../../../shared/texts/languages'
 import { controls } from '../../../widgets/controls/controls'
 import '../../../widgets/media/markup'
 import '../../../widgets/signs/icons'
@@ -62,6 +65,8 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
   protected override render() {
     const { answered, placed, question } = this
     const { sentences, words } = question
+    const language = tagOf(frontOf(question.card).writtenIn)
+    const direction = directionOf(sentences[0], language)
     const line =
       answered && !placed.length
         ? sentences[0]
@@ -74,7 +79,7 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
     const isWrong = placed.some((word, place) => this.markOf(word, place) === 'wrong')
     return html`<div class="front">
         <p class=${answered ? 'later' : ''}>${text('orderWords')}</p>
-        <div class="sheet">
+        <div class="sheet" lang=${language} dir=${direction}>
           <div class="line" role="group" aria-label=${text('yourAnswer')}>${line}</div>
           ${
             // Keeps a place for all words, since nothing should move when they are tapped.
@@ -84,7 +89,7 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
           }
         </div>
       </div>
-      <div class="ways">
+      <div class="ways" lang=${language} dir=${direction}>
         ${
           this.wasOpen
             ? html`<div class=${answered ? 'pool later' : 'pool'}>
@@ -172,9 +177,12 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
   private placeAt({ word, x, y }: Drag) {
     const cards = [...this.renderRoot.querySelectorAll('.line button')]
     const others = cards.filter((_, place) => this.placed[place] !== word)
+    const isFromRight =
+      getComputedStyle(this.renderRoot.querySelector('.line')!).direction === 'rtl'
     const after = others.findIndex(card => {
       const { bottom, left, right } = card.getBoundingClientRect()
-      return y < bottom && x < (left + right) / 2
+      const centre = (left + right) / 2
+      return y < bottom && (isFromRight ? x > centre : x < centre)
     })
     return after < 0 ? others.length : after
   }

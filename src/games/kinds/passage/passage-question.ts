@@ -11,6 +11,7 @@ import {
 import { spelling, type Written } from '../../../../shared/questions/kinds/spelling'
 import { isShown } from '../../../../shared/questions/parts/sides'
 import { text } from '../../../../shared/texts'
+import { tagOf } from '../../../../shared/texts/languages'
 import { ui } from '../../../core/ui'
 import '../../../widgets/controls/button'
 import { controls } from '../../../widgets/controls/controls'
@@ -147,9 +148,9 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
   }
 
   private why(part: Part, isRight = false) {
-    const { why } = part.kind === 'choice' ? choice.explain(part) : spelling.explain(part)
+    const { why, whyIn } = part.kind === 'choice' ? choice.explain(part) : spelling.explain(part)
     return why
-      ? html`<app-markup class=${isRight ? 'why right' : 'why'} .text=${withPictures(why)}></app-markup>`
+      ? html`<app-markup class=${isRight ? 'why right' : 'why'} lang=${tagOf(whyIn)} .text=${withPictures(why)}></app-markup>`
       : nothing
   }
 

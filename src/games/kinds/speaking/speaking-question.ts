@@ -4,6 +4,8 @@ import { withPictures } from '../../../../shared/basics/media'
 import { plainText } from '../../../../shared/basics/plain-text'
 import type { TaskQuestion } from '../../../../shared/questions/kinds/writing'
 import { text } from '../../../../shared/texts'
+import { directionOf } from '../../../../shared/texts/direction'
+import { tagOf } from '../../../../shared/texts/languages'
 import { ui } from '../../../core/ui'
 import { player } from '../../../data/media/player'
 import { canSpeak } from '../../../data/media/speak'
@@ -63,7 +65,12 @@ export class SpeakingQuestionView extends QuestionElement<TaskQuestion<'speaking
               .side=${{ ...front, language: 0, text: sentences.length ? '' : front.text }}
             ></app-side>`
       }
-      <p data-words ?hidden=${!sentences.length}>${sentences.map((_, index) => this.sentence(index, isRead))}</p>
+      <p
+        data-words
+        lang=${tagOf(front.writtenIn)}
+        dir=${directionOf(plainText(front.text), tagOf(front.writtenIn))}
+        ?hidden=${!sentences.length}
+      >${sentences.map((_, index) => this.sentence(index, isRead))}</p>
       <app-voice slot="work" .cardId=${card.id!} .given=${card.backSound}></app-voice>
     </app-task>`
   }

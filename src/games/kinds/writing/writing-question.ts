@@ -3,8 +3,10 @@ import { customElement, state } from 'lit/decorators.js'
 import { withPictures } from '../../../../shared/basics/media'
 import { longestEntry } from '../../../../shared/people/checks'
 import type { TaskQuestion } from '../../../../shared/questions/kinds/writing'
+import { backOf } from '../../../../shared/questions/parts/sides'
 import { TalkType } from '../../../../shared/records/codes'
 import { text } from '../../../../shared/texts'
+import { tagOf } from '../../../../shared/texts/languages'
 import { maySend, panels } from '../../../core/panels'
 import { tellFailure, ui } from '../../../core/ui'
 import { type Talk, talkAbout } from '../../../data/people/talk'
@@ -52,13 +54,14 @@ export class WritingQuestionView extends QuestionElement<TaskQuestion<'writing'>
       ${
         card.backText
           ? html`<app-expander heading=${text('example')}>
-              <app-markup .text=${withPictures(card.backText)}></app-markup>
+              <app-markup lang=${tagOf(backOf(card).writtenIn)} .text=${withPictures(card.backText)}></app-markup>
             </app-expander>`
           : nothing
       }
       <div slot="work" class="sheet">
         <span aria-hidden="true" ?hidden=${draft !== ''}><app-icon name="edit"></app-icon>${text('write')}</span>
         <textarea
+          dir="auto"
           aria-label=${text('write')}
           maxlength=${longestEntry}
           .value=${draft}
