@@ -44,9 +44,24 @@ export function colorOfPerson(userId: string): SubjectColor {
 
 const usualColor = (id = '') => subjectColors[Number(id.slice(-6)) % subjectColors.length] ?? 'teal'
 
-/** A letter with the signs on it, or an emoji, which can have several parts. */
-const wholeSign = /^(?:\p{RI}{2}|.(?:\p{M}|\p{EMod}|[\u{e0020}-\u{e007f}]|\u200d.)*)/u
+/** Blanks, and the signs that keep a name from right to left in its place. */
+const before = /^[\s\u200e\u200f\u2066-\u2069]+/
 
-/** Stands for the picture of a topic that has none. */
-export const firstLetter = (name: string) =>
-  wholeSign.exec(name.trim())?.[0].toLocaleUpperCase() ?? ''
+/** Written after a letter of Hindi and its neighbours, this joins the next one to it. */
+const joins = '[\\u094d\\u09cd\\u0a4d\\u0acd\\u0b4d\\u0c4d\\u0ccd\\u0d4d\\u1039\\u17d2]'
+
+/**
+ * A letter with the signs on it, or an emoji, which can have several parts. Some vowels of Thai and Lao stand in
+ * front of their letter.
+ */
+const wholeSign = new RegExp(
+  `^(?:\\p{RI}{2}|[\\u0e40-\\u0e44\\u0ec0-\\u0ec4]?.(?:${joins}\\p{L}|\\p{M}|\\p{EMod}|[\\u{e0020}-\\u{e007f}]|\\u200d.)*)`,
+  'u',
+)
+
+/** Stands for the picture of a person or a topic without any. */
+export function firstLetter(name: string) {
+  const sign = wholeSign.exec(name.replace(before, ''))?.[0] ?? ''
+  // Georgian names have no capitals, although Unicode does.
+  return /\p{Script=Georgian}/u.test(sign) ? sign : sign.toLocaleUpperCase()
+}

@@ -1,12 +1,9 @@
 import { css, html, LitElement, nothing, type PropertyValues } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
-import { colorOfPerson } from '../../../shared/learning/topic-look'
+import { colorOfPerson, firstLetter } from '../../../shared/learning/topic-look'
 import { text } from '../../../shared/texts'
 import { avatarAddresses } from './avatar-addresses'
 import '../signs/icons'
-
-/** With its accents; flags are two characters. A name from right to left can begin with a mark. */
-const firstLetter = /(\p{RI}{2}|[^\s\u2068])\p{M}*/u
 
 /** A user's picture, or the first letter of the name. `font-size` sets the size. */
 @customElement('app-avatar')
@@ -33,7 +30,7 @@ export class Avatar extends LitElement {
   protected override render() {
     const address = avatarAddresses(this.picture ?? '')[this.failures]
     const isNamed = this.name !== text('anonymous')
-    const letter = isNamed && firstLetter.exec(this.name)?.[0].toLocaleUpperCase()
+    const letter = isNamed && firstLetter(this.name)
     return html`
       ${this.isShown ? nothing : html`<span aria-hidden="true">${letter || html`<app-icon name="user"></app-icon>`}</span>`}
       ${
