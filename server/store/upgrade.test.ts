@@ -4,12 +4,13 @@ import { emptyDatabase } from '../testing/database'
 import { openStore } from './open-store'
 import { createTables } from './tables'
 import { upgrade, upgrades } from './upgrades'
+import { Words } from './words'
 
 test('published upgrades never change: new ones come last, and their checksums here', () => {
   const checksums = upgrades.map(step =>
     typeof step === 'string' ? crc32(step.replace(/\s+/g, ' ')) : step.name,
   )
-  expect(checksums).toEqual([2100294528])
+  expect(checksums).toEqual([2100294528, 'findAgain'])
 })
 
 /** The tables as the trial of the app named them, with what a learner has left there. */
@@ -64,6 +65,9 @@ test('the tables of the trial go on with the names and values of these', async (
   await progress('wrong clock', '[1,0,1]', '["50","90000000","90000001"]', 80)
   const notice = { id: '1', senderId: 'bob', receiverId: 'ann', objectId: '', content: '', kind: 1 }
   await store.put('Message', { ...notice, sendTime: 90, sentAt: 90 })
+  const account = { id: 'ann', account: 'ann', email: '', password: Buffer.from('') }
+  await store.put('Account', { ...account, name: 'さくら田中' })
+  await store.put('SearchWord', { kind: 'account', word: 'さくら田中', id: 'ann' })
 
   await createTables(store)
   const answers = 'SELECT id, answerTimes, reviewDate FROM CardProgress ORDER BY id'
@@ -80,6 +84,7 @@ test('the tables of the trial go on with the names and values of these', async (
   expect(starts).toEqual([[['none', 0]], [['first', 150]], [], []])
   expect(await store.mark('notices ann')).toBe(90)
   expect(await store.lists('SELECT owner, reply FROM RequestReply')).toEqual([['ann', 'reply']])
+  expect(await new Words(store).find('account', '田中', 9, 'true')).toEqual(['ann'])
   await store.close()
   data.remove()
 })

@@ -1,6 +1,7 @@
 import { SettingsError } from '../basics/settings'
 import type { Store } from './store'
 import { bringOverTrial } from './trial'
+import { Words } from './words'
 
 /** The tables of which no record has the name. A database of the trial has them, but for some indexes. */
 const tables = `
@@ -252,13 +253,28 @@ const tables = `
   );
 `
 
+/** Takes the words of names apart again, since a search has learnt more writings. */
+async function findAgain(store: Store) {
+  const named = {
+    account: "SELECT id, coalesce(nullif(name, ''), account) AS text FROM Account",
+    set: "SELECT id, concat(name, ' ', userName, ' ', description) AS text FROM Topic",
+  }
+  const words = new Words(store)
+  for (const [kind, texts] of Object.entries(named)) {
+    const sql = `${texts} WHERE id IN (SELECT id FROM SearchWord WHERE kind = ?)`
+    for (const { id, text } of await store.all<{ id: string; text: string }>(sql, kind)) {
+      await words.save(kind, id, text)
+    }
+  }
+}
+
 type Upgrade = string | ((store: Store) => Promise<void>)
 
 /**
  * Makes and changes the tables of which no record has the name. Each upgrade runs only once in a database, in this
  * order, so new ones must be added at the end, and published ones never change.
  */
-export const upgrades: readonly Upgrade[] = [tables]
+export const upgrades: readonly Upgrade[] = [tables, findAgain]
 
 /** The number of the first upgrade. Those below belong to the trial. */
 const first = 22

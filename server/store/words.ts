@@ -1,4 +1,5 @@
 import { plainLetters } from '../../shared/basics/accents'
+import { wordsIn } from '../../shared/basics/words'
 import type { Condition } from './record-table'
 import type { Store } from './store'
 
@@ -14,7 +15,11 @@ const last = '\u{10ffff}'
 
 /** The words of a text as people look for them: without capitals and accents, each once. */
 export const wordsOf = (text: string): string[] => [
-  ...new Set(plainLetters(text.slice(0, longest)).match(/[\p{L}\p{M}\p{N}]+/gu)),
+  ...new Set(
+    wordsIn(text.slice(0, longest)).flatMap(
+      word => plainLetters(word).match(/[\p{L}\p{M}\p{N}]+/gu) ?? [],
+    ),
+  ),
 ]
 
 /** Whether each asked word begins one of the words. */

@@ -1,8 +1,9 @@
+import { wordsIn } from '../basics/words'
 import type { Card } from '../records'
 
 /** Whether the answer is short enough to be typed. In listening editions, the answer is the front. */
 export function isShortAnswer({ frontText, backText }: Card, isListening: boolean) {
   const answer = (isListening ? frontText : backText).trim()
   const isOne = isListening || !answer.includes('/')
-  return answer !== '' && answer.split(/\s+/).length <= 3 && isOne
+  return answer !== '' && wordsIn(answer).length <= 3 && isOne
 }

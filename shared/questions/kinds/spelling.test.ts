@@ -16,6 +16,7 @@ test.each<[string, Partial<Card>, string | undefined]>([
   ['a number', { backText: '1066' }, 'typed'],
   ['two answers', { backText: 'cat / dog' }, undefined],
   ['a sentence', { backText: 'it is very cold' }, undefined],
+  ['a sentence without blanks', { backText: '私は学校に行きます' }, undefined],
   ['letters that some keyboards lack', { backText: 'São Paulo' }, 'tiles'],
   ['Vietnamese words', { backText: 'Hà Nội' }, 'tiles'],
   ['joined letters', { backText: 'خروف' }, 'typed'],
@@ -66,6 +67,8 @@ test.each<[number, string, typeof foreign, string]>([
   [49, 'кот', foreign, ''],
   [49, 'кот', { ...foreign, again: true }, 'кот'],
   [49, 'кот', { ...foreign, language: 16 }, 'кот'],
+  [35, '猫', { ...foreign, language: 16 }, ''],
+  [35, '猫', { ...foreign, language: 16, again: true }, '猫'],
 ])(
   'in language %i, learners can tap the letters of "%s" if %o',
   (backLanguage, backText, from, offered) => {

@@ -86,14 +86,18 @@ const isDictated = (card: Card, random?: Random) =>
 
 /**
  * The special letters that learners can tap. For their own language they mostly have the right keyboard, so those that
- * only this answer has would say too much, until it was missed.
+ * only this answer has would say too much, until it was missed. So would a single one that is the whole answer.
  */
 export function offeredLetters(
   question: SpellingQuestion,
   { again, hasKeys, language }: { again: boolean; hasKeys: boolean; language: number },
 ) {
   const written = languageOf(question)
-  if (written !== language || again) return lettersFor(question.answer, written)
+  if (written !== language || again) {
+    const letters = lettersFor(question.answer, written)
+    const isAnswer = letters.length === 1 && letters[0] === question.answer
+    return isAnswer && !again ? [] : letters
+  }
   // Phones have keyboards for all languages.
   return hasKeys ? [...specialLetters(written)] : []
 }

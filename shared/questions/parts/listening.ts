@@ -1,4 +1,5 @@
 import { randomInt } from '../../basics/random'
+import { wordsIn } from '../../basics/words'
 import { masteryLevel } from '../../learning/cards'
 import type { Card } from '../../records'
 import type { Deck } from './question'
@@ -11,7 +12,7 @@ const mostWords = 7
 const isAskedByEar = (card: Card, { listening, random }: Pick<Deck, 'listening' | 'random'>) =>
   listening?.isOn === true &&
   masteryLevel(card) > 2 &&
-  card.frontText.split(/\s+/).length <= mostWords &&
+  wordsIn(card.frontText).length <= mostWords &&
   randomInt(2, random) === 0
 
 /** The most words of an expression, which is read aloud like a single word. */
@@ -20,7 +21,7 @@ const longestExpression = 3
 /** The front of the card as text. In listening editions, the words of the content are read aloud, too. */
 export function sideToRead(card: Card, { listening }: Pick<Deck, 'listening'>): Side {
   const side = askedSide(card)
-  const isExpression = card.frontText.split(/\s+/).length <= longestExpression
+  const isExpression = wordsIn(card.frontText).length <= longestExpression
   return listening && isExpression ? { ...side, language: frontOf(card).language } : side
 }
 

@@ -1,4 +1,4 @@
-import { wordForm } from '../../../shared/basics/words'
+import { findWords, wordForm } from '../../../shared/basics/words'
 
 /** A word of a text on the screen. */
 export interface Word {
@@ -9,11 +9,11 @@ export interface Word {
 function* wordsOf(element: Element): Generator<Word> {
   const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
   for (let node = texts.nextNode(); node; node = texts.nextNode()) {
-    for (const match of node.nodeValue!.matchAll(wordForm)) {
+    for (const { word: text, index } of findWords(node.nodeValue!, wordForm)) {
       const range = document.createRange()
-      range.setStart(node, match.index)
-      range.setEnd(node, match.index + match[0].length)
-      yield { text: match[0], range }
+      range.setStart(node, index)
+      range.setEnd(node, index + text.length)
+      yield { text, range }
     }
   }
 }

@@ -1,6 +1,7 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { mediaAddress, withPictures } from '../../../shared/basics/media'
+import { wordsIn } from '../../../shared/basics/words'
 import type { Side } from '../../../shared/questions/parts/sides'
 import { text } from '../../../shared/texts'
 import { tagOf } from '../../../shared/texts/languages'
@@ -15,7 +16,7 @@ import '../../widgets/media/sound'
 import { emblem } from './card-look'
 
 /** Long texts are left-aligned, since centred paragraphs are hard to read. */
-const isLong = (text: string) => text.split(/\s+/).length > 14
+const isLong = (text: string) => wordsIn(text).length > 14
 
 /** A few words don't tell what is asked about them. Those with a language are to be translated. */
 const isBare = ({ language, text }: Side) =>

@@ -1,4 +1,5 @@
 import { css } from 'lit'
+import { findWords } from '../../../shared/basics/words'
 
 /**
  * Headings that get smaller where their longest word wouldn't fit into the container, since words are
@@ -14,5 +15,13 @@ export const fitWords = css`
 /** Lets a line break after a slash, but not after a hyphen, so that large text keeps its words. */
 export const breakable = (text: string) => text.replaceAll('/', '/\u200b').replaceAll('-', '\u2011')
 
-export const longestWord = (text = '') =>
-  `--longest: ${Math.max(...text.split(/[\s-]+/).map(word => word.length), 1)}`
+/** In letters. Their accents and vowel signs take no room of their own. */
+export const longestIn = (texts: readonly string[]) =>
+  Math.max(
+    ...texts
+      .flatMap(text => [...findWords(text, /[^\s-]+/g)])
+      .map(({ word }) => word.replace(/\p{M}/gu, '').length),
+    1,
+  )
+
+export const longestWord = (text = '') => `--longest: ${longestIn([text])}`

@@ -12,6 +12,7 @@ import { text } from '../../../../shared/texts'
 import { hearsWords } from '../../../core/settings'
 import { type Heard, player } from '../../../data/media/player'
 import { controls } from '../../../widgets/controls/controls'
+import { longestIn } from '../../../widgets/layout/fit-words'
 import '../../../widgets/media/sound'
 import { emblem, fillsHeight, paper, tones } from '../../parts/card-look'
 import { QuestionElement } from '../../parts/question-element'
@@ -114,7 +115,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
   /** The length of the longest word, to choose a text size at which no word is broken. */
   private longestWord() {
     const texts = this.question.tiles.map(({ side }) => shownText(side.text))
-    return Math.max(8, ...texts.flatMap(text => text.split(/[\s-]+/).map(word => word.length)))
+    return Math.max(8, longestIn(texts))
   }
 
   private tile(position: number, { matched, selected, wrong }: Grid) {

@@ -1,6 +1,7 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { plainText } from '../../../../shared/basics/plain-text'
+import { wordsIn } from '../../../../shared/basics/words'
 import { isAdmin } from '../../../../shared/people/users'
 import type { Card, ItemInfo, Topic } from '../../../../shared/records'
 import { TalkType } from '../../../../shared/records/codes'
@@ -59,7 +60,7 @@ export class TaskView extends LitElement {
   protected override render() {
     const { answered, comments, rating, topic } = this
     const author = topic && (topic.userName || this.card.userId || text('anonymous'))
-    const words = plainText(this.card.frontText).split(' ').length
+    const words = wordsIn(plainText(this.card.frontText)).length
     const count = rating?.ratingNum ?? 0
     return html`<div class="about">
         <span><b>${words} ${text('wordsLabel')}</b> ${author ? html`${text('byLabel')} <b>${author}</b>` : nothing}</span>
