@@ -84,9 +84,13 @@ export class TopicChanges {
       // Whoever fetches a topic gets the list of its cards, too.
       if (isNew) await this.tables.cardLists.save([CardData.create({ id, parentId })], mark)
       if (record.status === Status.deleted && id) await this.unshare(id)
-      // An administrator has accepted or rejected it, which the author's open pages show.
-      if (userId !== caller.signedIn().id) this.live.tell(`learner/${userId}`, { mark })
+      this.tell(caller, userId, mark)
     }
+  }
+
+  /** The owner's other devices fetch it. An administrator may have accepted or rejected a topic. */
+  private tell(caller: Caller, userId: string, mark: number) {
+    this.live.tell(`learner/${userId}`, { mark }, caller.session)
   }
 
   async saveCards(caller: Caller, sent: readonly Card[]) {
@@ -99,11 +103,12 @@ export class TopicChanges {
     const left = await this.store.all<{ parentId: Id }>(sql, ids)
     for (const { parentId } of left) await this.begin(caller, parentId)
     for (const [parentId, own] of groupBy(records, card => card.parentId)) {
-      const { mark } = await this.begin(caller, parentId)
+      const { mark, userId } = await this.begin(caller, parentId)
       // After a restore from a backup, cards may come back before the topic that had got its id here.
       if (!(await this.store.isGivenOut(parentId ?? ''))) await this.mustFit(parentId)
       const cards = await this.withOwners(caller, own)
       await this.tables.cards.save(cards.map(withoutTexts), mark)
+      this.tell(caller, userId, mark)
     }
   }
 

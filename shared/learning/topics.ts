@@ -10,6 +10,17 @@ export const isOwn = ({ type }: Topic) => type === TopicType.own
 /** Whether the topic is, or contains, a speaking or writing task. */
 export const isTask = ({ type }: Topic) => type === TopicType.speaking || type === TopicType.writing
 
+/** Whether a learner made it, who may offer it to all others. */
+const isMade = (topic: Topic) => isOwn(topic) || isTask(topic)
+
+export const isWaiting = (topic: Topic) => isMade(topic) && topic.status === TopicStatus.waiting
+
+/** Of the texts, earlier versions mark only accepted ones: these have moved to their notebook. */
+export const isRejected = (topic: Topic) =>
+  isMade(topic) &&
+  !isWaiting(topic) &&
+  (topic.status === TopicStatus.rejected || (isTask(topic) && Number(topic.importedId) > 0))
+
 /** Whether the topic can be opened yet. Until then it is only listed. */
 export const isReleased = (topic: Topic) =>
   (topic.status !== TopicStatus.waiting || isOwn(topic)) && topic.startTime <= Date.now()

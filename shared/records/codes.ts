@@ -25,6 +25,8 @@ export const TopicStatus = {
   waiting: 3,
   /** Only listed in courses. */
   inCourses: 4,
+  /** An administrator has looked at it, and left it to its author. */
+  rejected: 5,
 } as const
 
 /** The values of `childType`. */

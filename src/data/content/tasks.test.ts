@@ -17,7 +17,8 @@ import { learner } from '../learner/learner'
 import { databases, useDatabases } from '../sync/databases'
 import { loadGameCards } from './cards'
 import { accessTo, refreshCourses } from './classes'
-import { approveTask, loadTasks, rejectTask, sendTask, withEmphasis } from './tasks'
+import { approveTask, loadTasks, sendTask, withEmphasis } from './tasks'
+import { rejectTopic } from './waiting'
 
 const folder = mkdtempSync(join(tmpdir(), 'tasks-'))
 const file = join(folder, 'study.sqlite')
@@ -97,7 +98,7 @@ it('shows an administrator all that waits, however much came later', async () =>
   const waiting = await loadTasks(notebook)
   expect(waiting).toHaveLength(12)
 
-  await rejectTask(waiting[0]!)
+  await rejectTopic(waiting[0]!)
   expect(await loadTasks(notebook)).toHaveLength(11)
   // The author still has it.
   const isWaiting = (await loadTasks(notebook, true)).map(({ status }) => status === 3)

@@ -1,4 +1,3 @@
-import { laterThan } from '../../../shared/basics/merge'
 import { newOwnId } from '../../../shared/basics/own-ids'
 import { toMarkup } from '../../../shared/learning/card-texts'
 import { Card, CardData, type ItemInfo, Topic } from '../../../shared/records'
@@ -114,14 +113,6 @@ export async function approveTask(notebook: Topic, task: Topic): Promise<number>
   await saveTopics([approved])
   if (task.userId === userId()) await learner().ownTopics.accept([approved])
   return answer
-}
-
-/** Leaves a text to its author, who still has it but no longer waits for approval. */
-export async function rejectTask(task: Topic): Promise<void> {
-  const lastUpdate = laterThan(task.lastUpdate)
-  const rejected = Topic.copy(task, { status: TopicStatus.published, lastUpdate })
-  await ask('updateObjects', { records: [rejected] })
-  if (task.userId === userId()) await learner().ownTopics.accept([rejected])
 }
 
 /** Converts **bold** and *italic* words to HTML, as in messages, and keeps the line breaks. */

@@ -1,13 +1,15 @@
+import { justAfter } from '../../../shared/basics/merge'
 import { unpackCard } from '../../../shared/learning/card-texts'
 import { isAdmin } from '../../../shared/people/users'
 import { Card, Topic } from '../../../shared/records'
-import { Status } from '../../../shared/records/codes'
+import { Status, TopicStatus } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { pageLength } from '../../../shared/wire/limits'
 import { appId } from '../../core/edition'
-import { currentUser, perSession } from '../../core/session'
+import { currentUser, perSession, userId } from '../../core/session'
 import { network } from '../../device/network'
 import { ask, call } from '../../remote'
+import { learner } from '../learner/learner'
 
 /** The cards of each waiting topic as an administrator has read them. */
 const readCards = perSession(() => new Map<Id, readonly Card[]>())
@@ -26,6 +28,14 @@ export const asRead = (topic: Topic): Topic =>
       Card.create({ id, lastUpdate }),
     ),
   })
+
+/** Leaves a text or card set to its author. If the author has changed it since, it goes on waiting as it is now. */
+export async function rejectTopic(topic: Topic): Promise<void> {
+  const lastUpdate = justAfter(topic.lastUpdate)
+  const rejected = Topic.copy(topic, { status: TopicStatus.rejected, lastUpdate, cards: [] })
+  await ask('updateObjects', { records: [rejected] })
+  if (topic.userId === userId()) await learner().ownTopics.accept([rejected])
+}
 
 const mostPages = 100
 

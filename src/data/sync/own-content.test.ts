@@ -273,3 +273,20 @@ test('the longest topic that can be shared is approved and imported whole', asyn
 })
 
 const many = (length: number) => Array.from({ length }, newOwnId)
+
+test('what is written on one device reaches another one that stays open', async () => {
+  const phone = await openDevice(address())
+  phone.goOnline(true)
+  await phone.signUp(form)
+  const topic = await phone.createTopic('Rivers')
+  const tablet = await openDevice(address())
+  tablet.goOnline(true)
+  await tablet.signIn(form.account, form.password)
+  tablet.followOtherDevices()
+  await tablet.rest()
+  const card = await phone.addCard(topic, Card.create({ frontText: 'Nile', backText: 'Africa' }))
+  const arrived = async () => (await look(tablet)).cards
+  await vi.waitFor(async () => expect(await arrived()).toEqual([[card.id, topic.id, 'Nile']]), {
+    timeout: 30_000,
+  })
+})

@@ -1,5 +1,5 @@
 import { languageTag } from '../../../shared/learning/own-cards'
-import { isOwn, isTask } from '../../../shared/learning/topics'
+import { isOwn, isRejected, isTask, isWaiting } from '../../../shared/learning/topics'
 import { isAdmin } from '../../../shared/people/users'
 import type { Topic } from '../../../shared/records'
 import { Approval, TopicStatus } from '../../../shared/records/codes'
@@ -11,7 +11,7 @@ import { currentUser, perSession, userId } from '../../core/session'
 import { attempt, ui, withLoading } from '../../core/ui'
 import type { TaskDraft } from '../../data/content/tasks'
 import { tipsPage } from '../../data/content/tips'
-import { loadChildTopics } from '../../data/content/topics'
+import { loadChildTopics, loadTopics } from '../../data/content/topics'
 import { learner } from '../../data/learner/learner'
 import { Activity } from '../../frame/activity'
 import { fetched } from '../../frame/missing-part'
@@ -71,7 +71,7 @@ export abstract class TopicListActivity<N extends 'home' | 'folder'> extends Act
           ? await (await tasks()).loadTasks(folder, onlyMine)
           : await loadChildTopics(folder))
       const [tips, more] = await Promise.all([topicsWithTips(topics), this.more(folder, topics)])
-      const shown = isTask(folder) ? this.withWritten(folder, topics) : topics
+      const shown = isTask(folder) ? await this.withWritten(folder, topics) : topics
       change({ topics: shown, failed: false, tips, ...more })
       if (isTask(folder)) change({ ratings: await this.follow(folder, topics) })
     } catch (error) {
@@ -95,15 +95,25 @@ export abstract class TopicListActivity<N extends 'home' | 'folder'> extends Act
     return ratings
   }
 
-  /** What the learner has written meanwhile stays in sight, although it isn't approved yet. */
-  private withWritten({ id }: Topic, topics: readonly Topic[]) {
+  /**
+   * What the learner has written meanwhile stays in sight, although it isn't approved yet, and then tells what became of
+   * it.
+   */
+  private async withWritten({ id }: Topic, topics: readonly Topic[]) {
     const known = new Set(topics.map(topic => topic.id))
-    const shelf = this.view.shelves.find(({ folder }) => folder.id === id)
-    const written = shelf?.topics?.filter(
-      topic =>
-        topic.status === TopicStatus.waiting && topic.userId === userId() && !known.has(topic.id),
+    const written = () => {
+      const shelf = this.view.shelves.find(({ folder }) => folder.id === id)
+      const isHere = (topic: Topic) => topic.userId === userId() && !known.has(topic.id)
+      const isOffered = (topic: Topic) => isWaiting(topic) || isRejected(topic)
+      return shelf?.topics?.filter(topic => isHere(topic) && isOffered(topic)) ?? []
+    }
+    const ids = written().map(({ id }) => id!)
+    const stored = new Map((await loadTopics(ids)).map(topic => [topic.id!, topic]))
+    // The learner may have written another one since.
+    const now = written().flatMap(topic =>
+      ids.includes(topic.id!) ? (stored.get(topic.id!) ?? []) : topic,
     )
-    return [...(written ?? []), ...topics]
+    return [...now, ...topics]
   }
 
   /** Hides the progress of topics as long as that on other devices isn't here. Returns whether it did. */
@@ -205,7 +215,8 @@ export abstract class TopicListActivity<N extends 'home' | 'folder'> extends Act
   }
 
   private async reject(topic: Topic) {
-    if (!(await attempt(async () => (await tasks()).rejectTask(topic)))) return
+    const { rejectTopic } = await import('../../data/content/waiting')
+    if (!(await attempt(() => rejectTopic(topic)))) return
     // An administrator's own text would otherwise stay as one that waits.
     this.change(this.shelf.folder, this.shelf.onlyMine, { topics: this.othersThan(topic) })
     await this.fill(this.shelf)

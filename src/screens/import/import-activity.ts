@@ -19,7 +19,7 @@ import {
   type OutsideSource,
   type SetSearch,
 } from '../../data/content/card-sets'
-import { loadWaitingCards } from '../../data/content/waiting'
+import { loadWaitingCards, rejectTopic } from '../../data/content/waiting'
 import { askElsewhere } from '../../device/elsewhere'
 import { network } from '../../device/network'
 import { Activity } from '../../frame/activity'
@@ -139,15 +139,16 @@ export class ImportActivity extends Activity<'import'> {
     })
   }
 
-  /** Lets an administrator preview a set and approve it for all learners. */
+  /** Lets an administrator preview a set, and approve it for all learners or leave it to its author. */
   private async check(set: Topic) {
     await attempt(async () => {
       set.cards = await loadWaitingCards(set)
       if (this.signal.aborted) return
-      const action = text('accept')
-      if (!(await fill(new SetPreview(), { heading: set.name, set, action, icon: 'check' }).show()))
-        return
-      ui.toast(text((await approveSet(set)) ? 'successfullyDone' : 'topicConflict'))
+      const actions = { action: text('accept'), icon: 'check', refusal: text('reject') } as const
+      const isWanted = await fill(new SetPreview(), { heading: set.name, set, ...actions }).show()
+      if (isWanted === undefined) return
+      if (isWanted) ui.toast(text((await approveSet(set)) ? 'successfullyDone' : 'topicConflict'))
+      else await rejectTopic(set)
       this.view.waitingSets = await loadWaitingSets()
     })
   }

@@ -1,7 +1,9 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { mediaAddress, withPictures } from '../../../shared/basics/media'
+import { faceText } from '../../../shared/learning/cards'
 import { studyQuestion } from '../../../shared/questions/kinds/flip'
+import { otherAnswers } from '../../../shared/questions/parts/sides'
 import type { Card, Topic } from '../../../shared/records'
 import { amount } from '../../../shared/texts'
 import { Listing } from '../../data/sync/listing'
@@ -15,11 +17,13 @@ import '../../widgets/media/sound'
 
 const pageSize = 50
 
-/** Shows the cards of a set. Returns true if the learner chooses it. */
+/** Shows the cards of a set. Returns true if the learner chooses it, and false if they refuse it. */
 @customElement('app-set-preview')
-export class SetPreview extends Dialog<true> {
+export class SetPreview extends Dialog<boolean> {
   @property({ attribute: false }) set!: Topic
   @property() action = ''
+  /** The label of the button that refuses the set, if there is one. */
+  @property() refusal = ''
   @property() icon: IconName = 'download'
 
   protected override look = 'page' as const
@@ -44,7 +48,12 @@ export class SetPreview extends Dialog<true> {
   }
 
   protected override footer() {
-    return html`<app-button icon=${this.icon} @click=${() => this.hide(true)}>${this.action}</app-button>`
+    return html`<app-button icon=${this.icon} @click=${() => this.hide(true)}>${this.action}</app-button>
+      ${
+        this.refusal
+          ? html`<app-button look="secondary" @click=${() => this.hide(false)}>${this.refusal}</app-button>`
+          : nothing
+      }`
   }
 
   static override styles = [
@@ -61,6 +70,17 @@ export class SetPreview extends Dialog<true> {
   ]
 }
 
+/** All else that learners read after an answer, or find in the card. */
+const explanationsOf = (card: Card) =>
+  [
+    faceText(card.typeOfWord ?? ''),
+    faceText(card.frontHint),
+    faceText(card.backHint),
+    ...otherAnswers(card),
+    card.frontVideo,
+    card.backVideo,
+  ].filter(Boolean)
+
 function row([position, card]: [number, Card]) {
   const { front, back } = studyQuestion(card)
   const images = new Set([front.image, back.image].filter(Boolean))
@@ -73,6 +93,13 @@ function row([position, card]: [number, Card]) {
       ${[back.text, ...card.multiChoices.map(wrong => `– ${wrong}`)].map(
         answer =>
           html`<app-markup style="color: var(--color-text-soft)" .text=${withPictures(answer)}></app-markup>`,
+      )}
+      ${explanationsOf(card).map(
+        said =>
+          html`<app-markup
+            style="color: var(--color-text-soft); font-size: var(--text-s)"
+            .text=${withPictures(said)}
+          ></app-markup>`,
       )}
     </div>
     ${[front.sound, back.sound].map(sound => (sound ? html`<app-sound brief .heard=${{ sound }}></app-sound>` : nothing))}

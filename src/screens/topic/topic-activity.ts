@@ -1,6 +1,7 @@
+import { within } from '../../../shared/basics/within'
 import { type Bucket, cardIdsIn, countBuckets } from '../../../shared/learning/buckets'
 import { hasExamScore } from '../../../shared/learning/exam-scores'
-import { isOwn } from '../../../shared/learning/topics'
+import { isOwn, isRejected, isWaiting } from '../../../shared/learning/topics'
 import { isJudged, isPlayable } from '../../../shared/questions/kinds/kinds'
 import type { Card, MyCardData, Topic } from '../../../shared/records'
 import { TopicType } from '../../../shared/records/codes'
@@ -38,6 +39,9 @@ import { TopicView } from './topic-view'
 
 /** Types of topics whose pages aren't theory. */
 const withoutTheory: readonly number[] = [TopicType.cards, TopicType.vocabulary, TopicType.own]
+
+/** How long a tap waits for what is being sent. */
+const patienceMs = 2000
 
 /** Shows the learner's progress in a topic, and starts a practice of it or of one bucket. */
 export class TopicActivity extends Activity<'topic'> implements TopicScreen {
@@ -93,7 +97,8 @@ export class TopicActivity extends Activity<'topic'> implements TopicScreen {
       !(await hasMedia(this.topic))
     const shown = [...this.view.cards.keys()]
     await this.loadCards(shown.length ? shown : firstPage(this.view.ids), true)
-    if (this.view.isMine) void this.findWaiting()
+    if (this.view.isMine) await this.findOffered()
+    void this.findWaiting()
     void this.fetchProgress()
   }
 
@@ -217,8 +222,15 @@ export class TopicActivity extends Activity<'topic'> implements TopicScreen {
     if (!this.view.ids.length) await this.choose('all')
   }
 
+  /** An administrator may have decided about the topic since it was opened. */
+  private async findOffered() {
+    const [stored] = await loadTopics([this.topic.id!])
+    this.view.offered = stored && (isWaiting(stored) || isRejected(stored)) ? stored : undefined
+  }
+
   /** Looks for changes that are still to be sent. They are sent in time, or when the learner taps the button. */
   private async findWaiting() {
+    if (!this.view.isMine) return
     this.view.isLocal = isLoggedIn() && (await isOnlyHere(this.topic))
   }
 
@@ -231,7 +243,9 @@ export class TopicActivity extends Activity<'topic'> implements TopicScreen {
     })
   }
 
-  private changeTopic() {
+  private async changeTopic() {
+    // What the learner has just added may have been sent meanwhile. On a bad line, that would take too long.
+    await within(patienceMs, this.findWaiting(), undefined)
     const { cards, counts, isLocal } = this.view
     const card = [...cards.values()].find(card => card !== undefined)
     return this.editor.changeTopic(card, !isLocal && Boolean(counts?.all))
@@ -240,6 +254,8 @@ export class TopicActivity extends Activity<'topic'> implements TopicScreen {
   async update(cardIds: readonly Id[]) {
     await this.loadCards(cardIds, true)
     await this.sort()
+    await this.findOffered()
+    void this.findWaiting()
   }
 
   /** Replaces the topic, also for screens that come back to this one. */

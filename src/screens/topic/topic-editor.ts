@@ -149,6 +149,7 @@ export class TopicEditor {
       if (!(await canBeShared(this.topic))) return ui.toast(text('tooLongToShare'))
       await shareOwnTopic(this.topic)
       ui.toast(text('sharedWithAll'))
+      await this.screen.update([])
     })
   }
 

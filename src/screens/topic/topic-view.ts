@@ -3,11 +3,12 @@ import { customElement, property } from 'lit/decorators.js'
 import type { Bucket, BucketCounts } from '../../../shared/learning/buckets'
 import { isJudged, isPlayable } from '../../../shared/questions/kinds/kinds'
 import { isComplete } from '../../../shared/questions/parts/sides'
-import type { Card } from '../../../shared/records'
+import type { Card, Topic } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
 import { counted, text } from '../../../shared/texts'
 import { cardScreen, View } from '../../frame/view'
 import '../../widgets/topics/bucket-picker'
+import '../../widgets/topics/topic-facts'
 import type { BucketPicker } from '../../widgets/topics/bucket-picker'
 import '../../widgets/controls/button'
 import '../../widgets/controls/icon-button'
@@ -58,6 +59,9 @@ export class TopicView extends View {
   /** Whether the topic has content that was not uploaded yet. */
   @property({ type: Boolean }) isLocal = false
 
+  /** The learner's topic, if it waits for approval or was rejected. */
+  @property({ attribute: false }) offered?: Topic
+
   /** Whether the questions count towards the exam score. */
   @property({ type: Boolean }) isTest = false
   /** Whether the topic has sounds and pictures to download. */
@@ -81,7 +85,8 @@ export class TopicView extends View {
     const { bucket, counts, ids } = this
     // Cards that no game can ask aren't sorted into buckets.
     const isSorted = bucket !== 'all' || ((counts?.all ?? 0) > 1 && this.has(isJudged))
-    return html`${this.isLocal ? this.upload() : nothing}
+    return html`${this.offered ? html`<app-topic-facts .topic=${this.offered}></app-topic-facts>` : nothing}
+      ${this.isLocal ? this.upload() : nothing}
       ${this.hasDownload ? this.download() : nothing}
       ${isSorted ? html`<app-bucket-picker .counts=${counts} .selected=${bucket}></app-bucket-picker>` : nothing}
       ${

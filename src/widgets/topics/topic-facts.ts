@@ -5,10 +5,10 @@ import {
   countVideoLinks,
   isLesson,
   isRated,
-  isTask,
+  isRejected,
+  isWaiting,
 } from '../../../shared/learning/topics'
 import type { ItemInfo, Topic } from '../../../shared/records'
-import { TopicStatus } from '../../../shared/records/codes'
 import { amount, decimal, text } from '../../../shared/texts'
 import '../controls/stars'
 import '../signs/icons'
@@ -22,11 +22,10 @@ export class TopicFacts extends LitElement {
 
   protected override render() {
     const { topic } = this
-    if (isTask(topic) && topic.status === TopicStatus.waiting) {
+    if (isWaiting(topic)) {
       return html`<span><app-icon name="clock"></app-icon>${text('awaitingApproval')}</span>`
     }
-    // An accepted text has moved to its notebook; this one has only been looked at.
-    if (isTask(topic) && Number(topic.importedId) > 0) {
+    if (isRejected(topic)) {
       return html`<span><app-icon name="close"></app-icon>${text('notAccepted')}</span>`
     }
     if (isRated(topic)) {

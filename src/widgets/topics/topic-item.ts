@@ -9,8 +9,10 @@ import {
   isLesson,
   isOwn,
   isRated,
+  isRejected,
   isReleased,
   isTask,
+  isWaiting,
   standingIn,
 } from '../../../shared/learning/topics'
 import type { ItemInfo, Topic } from '../../../shared/records'
@@ -80,7 +82,7 @@ export class TopicItem extends LitElement {
         </button>
         ${this.end(topic, hasProgress)}
         ${isMeasured ? html`<app-progress-bar .value=${percent}></app-progress-bar>` : nothing}
-        ${hasProgress ? nothing : this.facts(topic)}
+        ${hasProgress && !isWaiting(topic) && !isRejected(topic) ? nothing : this.facts(topic)}
       </div>
       ${
         topic.startTime > Date.now()
@@ -112,7 +114,7 @@ export class TopicItem extends LitElement {
     ></app-icon>`
   }
 
-  /** What a topic without progress contains. Home rarely shows any, so this is loaded when needed. */
+  /** What a topic without progress contains, or whether others may have it. Home rarely shows any, so this is loaded when needed. */
   private facts(topic: Topic) {
     void import('./topic-facts')
     return html`<app-topic-facts .topic=${topic} .rating=${this.rating}></app-topic-facts>`
