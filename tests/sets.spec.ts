@@ -4,8 +4,8 @@ import { join } from 'node:path'
 import { expect, type Page } from '@playwright/test'
 import { startServer } from '../server/http/server'
 import { openStore } from '../server/store/open-store'
-import { newLearner, openMenu } from './accounts'
-import { button, field, heading, open, tapInTab, test, waitOutDoubleTap } from './app'
+import { newLearner } from './accounts'
+import { button, field, open, tapInTab, test } from './app'
 
 const folder = mkdtempSync(join(tmpdir(), 'sets-'))
 const database = join(folder, 'study.sqlite')
@@ -18,29 +18,83 @@ test.afterAll(async () => {
   rmSync(folder, { recursive: true })
 })
 
-const myData = (page: Page) => page.getByRole('tab', { name: 'My Data' }).tap()
-
-async function openMine(page: Page, name: string) {
+const openMyData = async (page: Page) => {
   await open(page, server.address)
-  await myData(page)
-  const row = page.locator('app-topic-item', { hasText: name })
-  await row.getByRole('button', { name: 'See all' }).or(row.locator('.main')).first().tap()
-  await expect(heading(page, name)).toBeVisible()
+  await page.getByRole('tab', { name: 'My Data' }).tap()
 }
 
-async function fillCard(page: Page, front: string, back: string, hint: string) {
-  await field(page, 'Front').fill(front)
-  await field(page, 'Back').fill(back)
-  await field(page, 'Explanation').fill(hint)
-  await button(page, 'Save').tap()
+async function importSet(page: Page, name: string) {
+  await openMyData(page)
+  await button(page, 'Import').tap()
+  await page.getByRole('searchbox', { name: 'Keyword' }).fill(name)
+  await page.keyboard.press('Enter')
+  await page.getByRole('checkbox', { name, exact: true }).check()
+  await button(page, 'Import (1)').tap()
+  await expect(page.locator('app-topic-item', { hasText: name })).toBeVisible()
 }
 
-test('debug', async ({ browser }) => {
+async function share(page: Page) {
+  await button(page, 'Edit').first().tap()
+  await button(page, 'Share with all learners').tap()
+  await expect(page.getByText('Waiting for approval')).toBeVisible()
+}
+
+/** Lets an administrator decide about the only set that waits. */
+async function decide(page: Page, decision: 'Accept' | 'Reject') {
+  await openMyData(page)
+  await button(page, 'Import').tap()
+  await button(page, /^Minerals/).tap()
+  await expect(page.getByText('Its crystals have six sides')).toBeVisible()
+  await page.screenshot({ path: `/tmp/people-${decision}.png` })
+  await button(page, decision).tap()
+  await expect(button(page, /^Minerals/)).toHaveCount(0)
+}
+
+test('an administrator sees and decides what becomes public, and its teacher what a question is about', async ({
+  browser,
+}) => {
   test.slow()
-  const tess = await newLearner(browser, 'set-tess', 'Tess', server.address)
-  await myData(tess)
-  await tess.screenshot({ path: '/tmp/people-1.png' })
-  await button(tess, 'Create Topic').tap()
-  await tess.waitForTimeout(1000)
-  await tess.screenshot({ path: '/tmp/people-2.png' })
+  const newcomer = (name: string) =>
+    newLearner(browser, `set-${name.toLowerCase()}`, name, server.address)
+  const [tess, ada, ann] = [await newcomer('Tess'), await newcomer('Ada'), await newcomer('Ann')]
+  const store = openStore(database)
+  await store.run("UPDATE Account SET permissions = '[1]' WHERE account = 'set-ada'")
+  await store.close()
+
+  await openMyData(tess)
+  await button(tess, 'Create a new topic').tap()
+  await tess.getByLabel('Name of the topic').fill('Minerals')
+  await tess.keyboard.press('Enter')
+  await button(tess, 'Add card').last().tap()
+  await field(tess, 'Question').fill('What is quartz?')
+  await field(tess, 'Answer').fill('SiO2')
+  await tess.screenshot({ path: '/tmp/people-editor.png' })
+  await field(tess, 'Explanation').fill('Its crystals have six sides')
+  await button(tess, 'Save').tap()
+  await expect(field(tess, 'Answer')).toHaveValue('')
+  await button(tess, 'Back').last().tap()
+  await share(tess)
+  await tess.screenshot({ path: '/tmp/people-waiting.png' })
+  await decide(ada, 'Reject')
+  await expect(tess.getByText('Not accepted')).toBeVisible()
+  await tess.screenshot({ path: '/tmp/people-rejected.png' })
+  await share(tess)
+  await decide(ada, 'Accept')
+  await expect(tess.getByText('Waiting for approval')).toHaveCount(0)
+
+  await importSet(ann, 'Minerals')
+  const copy = ann.locator('app-topic-item', { hasText: 'Minerals' })
+  await ann.screenshot({ path: '/tmp/people-copy.png' })
+  await tapInTab(copy.getByRole('button', { name: 'See all' }))
+  await ann.locator('app-question-row').getByRole('button', { name: 'Discussion' }).tap()
+  await ann.getByRole('textbox', { name: 'Write a comment' }).fill('Why is that so?')
+  await button(tess, 'Show more').tap()
+  await button(tess, 'Delete').tap()
+  await tess.locator('app-alert').getByRole('button', { name: 'Delete' }).tap()
+  await button(ann, 'Send').tap()
+  await openMyData(tess)
+  await button(tess, 'Notifications: 1').tap()
+  await button(tess, /Ann just commented/).tap()
+  await expect(tess.locator('app-talk-subject')).toContainText('What is quartz?')
+  await tess.screenshot({ path: '/tmp/people-asked.png' })
 })

@@ -159,6 +159,11 @@ async function forgetGuest() {
 
 const locking = perSession(() => ({ hasBegun: false }))
 
+async function moveDraftsTo(id: string) {
+  const { moveDrafts } = await import('../people/unsent')
+  await moveDrafts(await guestId(), id)
+}
+
 /** Logs out of an account that the service has locked or deleted, and says why. */
 export async function lockOut() {
   const own = locking()
@@ -181,6 +186,7 @@ export async function accept(
   user.loggedIn = true
   const { isLost, user: before } = session()
   await remember(user, next)
+  if (isGuest(before)) await moveDraftsTo(user.id).catch(console.warn)
   connect({ session: next })
   beginSession(user)
   learner().beginSignedIn(isNew)

@@ -56,5 +56,15 @@ export async function keptDraft(author: string, about: string): Promise<string> 
   return row?.content ?? ''
 }
 
+/** Gives all that a guest has typed to the account with which they go on, also what was typed before the app was closed. */
+export async function moveDrafts(guest: string, account: string) {
+  const theirs = draftKey(guest, '')
+  const isTheirs = ['id LIKE ?', [`${theirs}%`]] as const
+  const moved = (await kept().load(...isTheirs)).map(({ content, id }) =>
+    KeptText.create({ id: draftKey(account, id!.slice(theirs.length)), content }),
+  )
+  await databases().learner.write(kept().removing(...isTheirs), kept().saving(moved))
+}
+
 /** Deletes all that somebody has typed but not sent or saved. */
 export const forgetDrafts = (author: string) => kept().remove('id LIKE ?', [draftKey(author, '%')])

@@ -612,19 +612,24 @@ test('a screen that was opened before another device changed something changes o
 
 test('nobody goes on with the settings of another, nor with what they typed before the login', async () => {
   const phone = await openApp()
-  const [{ keepDraft }, { userId }] = await Promise.all([
+  const [{ keepDraft, keptDraft }, { userId }] = await Promise.all([
     import('../people/unsent'),
     import('../../core/session'),
   ])
-  await keepDraft(userId(), 'feedback', 'Write to ann@example.org')
+  const typed = 'Write to ann@example.org'
+  const guest = userId()
+  await keepDraft(guest, 'feedback', typed)
   phone.goOnline(true)
   await phone.signUp({ ...form, account: 'early_bird' })
+  // It was typed before the app was opened, so no form has it.
+  const earlyBird = userId()
+  expect(await keptDraft(earlyBird, 'feedback')).toBe(typed)
   await phone.learner().settings.save({ ...newUserSetting('', false), hourPush: 5 })
   await phone.logOut()
-  const drafts = "SELECT id FROM Kept WHERE id LIKE 'draft %'"
-  expect(await phone.databases.learner.query(drafts)).toEqual([])
+  expect([userId(), await keptDraft(guest, 'feedback')]).toEqual([guest, ''])
   expect(phone.hour()).toBe(7)
   await phone.signUp({ ...form, account: 'sleeper' })
+  expect(await keptDraft(userId(), 'feedback')).toBe('')
   expect(phone.hour()).toBe(7)
   await phone.logOut()
   await phone.signIn('early_bird', form.password)
