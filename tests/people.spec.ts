@@ -134,11 +134,14 @@ test('whoever was cut off gets all that was written, and what they wrote arrives
   const numbers = Array.from({ length: 14 }, (_, index) => `No. ${index + 1}.`)
   for (const number of numbers) await write(bob, number)
   for (const words of ['Hello?', 'Hello?', 'Anybody?']) {
+    // Without a network, a message waits as well.
+    await ann.context().setOffline(words === 'Anybody?')
     await write(ann, words)
     await expect(ann.getByText('Not sent').last()).toBeVisible()
   }
   // Unsent messages and drafts are still there after the app was closed.
   await ann.getByRole('textbox', { name: /^Write a/ }).fill('And then')
+  await ann.context().setOffline(false)
   await open(ann, line.address)
   line.mend()
   await openConversation()

@@ -642,6 +642,7 @@ export const en = {
   updateApp: 'Update',
   exit: 'Exit',
   accountLocked: 'Your account has been locked, please contact the administrator for details!',
+  accountDeleted: 'Your account has been deleted, and its data removed from this device.',
 
   // About, news and classes
   aboutTitle: 'About',

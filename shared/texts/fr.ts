@@ -653,6 +653,7 @@ export const fr: Messages = {
   serializationFailed: 'Les données n’ont pas pu être envoyées. Veuillez réessayer plus tard : {0}',
   updateApp: 'Mettre à jour',
   exit: 'Quitter',
+  accountDeleted: 'Votre compte a été supprimé, et ses données effacées de cet appareil.',
   accountLocked:
     'Votre compte a été bloqué, veuillez contacter l’administrateur pour plus de détails !',
 

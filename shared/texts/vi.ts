@@ -641,6 +641,7 @@ export const vi: Messages = {
   serializationFailed: 'Không gửi được dữ liệu. Vui lòng thử lại sau: {0}',
   updateApp: 'Cập nhật',
   exit: 'Thoát',
+  accountDeleted: 'Tài khoản của bạn đã bị xoá, cùng với dữ liệu trên thiết bị này.',
   accountLocked:
     'Tài khoản của bạn đã bị khoá, vui lòng liên hệ quản trị viên để biết thêm chi tiết!',
 

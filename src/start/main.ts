@@ -13,6 +13,7 @@ import { forgetLogin, lostLogin, restoreUser } from '../data/account/account'
 import { ads } from '../data/ads/ads'
 import { followCountry } from '../data/content/country'
 import { learner } from '../data/learner/learner'
+import { Retry } from '../data/sync/retry'
 import { analytics } from '../device/analytics'
 import { app } from '../device/app'
 import { network } from '../device/network'
@@ -168,8 +169,17 @@ async function openFirstScreen() {
   // The service may have answered before there were any panels.
   if (session().isRefused) panels.signInAgain(false)
   openParked()
-  const follow = () => void followNews().catch(console.warn)
-  follow()
+  const retry = new Retry(() => follow(), forever)
+  const follow = () =>
+    followNews().then(
+      () => retry.startAnew(),
+      error => {
+        // On a slow line, this part of the app may not have arrived.
+        console.warn(error)
+        retry.planAfterFailure()
+      },
+    )
+  void follow()
   onSession(follow, forever)
   on('OnlineAgainEvent', follow, forever)
 }

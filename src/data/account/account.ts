@@ -164,7 +164,7 @@ async function moveDraftsTo(id: string) {
   await moveDrafts(await guestId(), id)
 }
 
-/** Logs out of an account that the service has locked or deleted, and says why. */
+/** Logs out of an account that the service has locked or deleted, and says which. */
 export async function lockOut() {
   const own = locking()
   if (own.hasBegun) return
@@ -173,7 +173,7 @@ export async function lockOut() {
   const hasGone = isLoggedIn() && (await isDeleted(id))
   await leave()
   if (hasGone) await eraseLearner(id)
-  await ui.ask({ text: text('accountLocked'), buttons: [text('ok')] })
+  await ui.ask({ text: text(hasGone ? 'accountDeleted' : 'accountLocked'), buttons: [text('ok')] })
 }
 
 /** Continues as the user who signed in. If the sign-in was refused, says why. */

@@ -5,6 +5,7 @@ import { openStore } from '../../../server/store/open-store'
 import { createTables } from '../../../server/store/tables'
 import { allTold } from '../../../server/testing/notices'
 import { Card } from '../../../shared/records'
+import { en } from '../../../shared/texts/en'
 import { cardIds, form, openDevice } from '../testing/device'
 import { useRestorableService } from '../testing/restorable-service'
 
@@ -70,5 +71,6 @@ test('a deleted account leaves nothing on its device', async () => {
   // The last two were the learner's.
   expect([...kept]).toEqual(files.slice(0, 3).map(name => `https://media.invalid/${name}`))
   expect(phone.isGuest()).toBe(true)
+  expect(phone.said).toContain(en.accountDeleted)
   expect(await traces()).toEqual([])
 })

@@ -83,7 +83,8 @@ test('a planned reminder is taken back when its challenge was played, also witho
   vi.spyOn(notifications, 'areHere', 'get').mockReturnValue(true)
   const planned = vi.spyOn(notifications, 'replaceAll').mockResolvedValue()
   const content = JSON.stringify({ message: 'Bob has sent you a challenge' })
-  const notice = MessageInfo.create({ id: '1', objectId: '7', kind: 1, content })
+  const sendTime = Date.now()
+  const notice = MessageInfo.create({ id: '1', objectId: '7', kind: 1, content, sendTime })
   const answers: Record<string, unknown> = {
     getMyBeChallengeCoupleInfos: [ChallengeCoupleInfo.create({ id: '7' })],
     getMessageByUser: CursorResults.create({ results: [notice] }),
@@ -95,6 +96,27 @@ test('a planned reminder is taken back when its challenge was played, also witho
   await renewReminder()
   expect(titles()).toEqual(['Bob has sent you a challenge'])
 
+  // The notices arrive only after the result was sent.
+  let letArrive = () => {}
+  const late = new Promise<void>(resolve => {
+    letArrive = resolve
+  })
+  vi.mocked(ask).mockImplementation(async name => {
+    if (name === 'getMessageByUser') await late
+    return { result: answers[name] as never }
+  })
+  await keepRun(left('2', { received: { coupleId: '7', gameId: '8' } }))
+  const renewed = renewReminder()
+  await sendPlayed()
+  expect(await keptRuns()).toEqual([])
+  letArrive()
+  await renewed
+  expect(titles()).toEqual([])
+
+  beginSession(UserInfo.create({ id: 'ann', name: 'Ann', loggedIn: true }))
+  vi.mocked(ask).mockImplementation(async name => ({ result: answers[name] as never }))
+  await renewReminder()
+  expect(titles()).toHaveLength(1)
   vi.mocked(ask).mockRejectedValue(new CallFailure('network', 'Failed to fetch'))
   const run = left('1', { received: { coupleId: '7', gameId: '8' }, recorded: undefined })
   await keepRun(run)

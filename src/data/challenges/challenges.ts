@@ -271,6 +271,9 @@ export async function recordRun(run: ChallengeRun): Promise<void> {
   profiles.send()
 }
 
+/** The received challenges whose results were sent. A list that was loaded at the same time may still have them. */
+const answered = perSession(() => new Set<string>())
+
 /**
  * Plans the reminder of a challenge that waits for the learner, and takes back that of one which they have played or
  * rejected.
@@ -280,8 +283,10 @@ export async function renewReminder() {
   const { signal } = session()
   const [received] = challenges()
   const told = notices()
+  const done = answered()
   await Promise.all([received!.reload(), told.reload()])
-  const begun = (await keptRuns()).map(run => run.received?.coupleId)
+  const kept = (await keptRuns()).map(run => run.received?.coupleId)
+  const begun = [...kept, ...done]
   const isUnknown = received!.failed || told.failed
   // Without a network, what was planned stays unless it may be about a challenge that was played here.
   if (signal.aborted || (isUnknown && !begun.some(id => id))) return
@@ -317,6 +322,7 @@ async function sendAll() {
   if (!isLoggedIn()) return
   const { signal } = session()
   const held = heldBack()
+  const done = answered()
   let refusal: CallFailure | undefined
   let isAnyGone = false
   const now = Date.now()
@@ -352,6 +358,7 @@ async function sendAll() {
       console.warn('A challenge was not taken:', error)
       ui.toast(text(run.received ? 'challengeGone' : 'errorOccurred'))
     }
+    if (run.received) done.add(run.received.coupleId)
     await dropRun(run)
     isAnyGone = true
   }

@@ -12,7 +12,6 @@ import { userId } from '../../core/session'
 import { attempt, tellFailure, ui } from '../../core/ui'
 import { learner } from '../../data/learner/learner'
 import { imageOf, type Talk, type TalkEntry } from '../../data/people/talk'
-import { network } from '../../device/network'
 import type { CallFailure } from '../../remote'
 import { controls } from '../../widgets/controls/controls'
 import { choosePicture } from '../../widgets/media/choose-picture'
@@ -171,7 +170,6 @@ export class TalkView extends LitElement {
       const isComment = this.invitation === 'writeComment'
       return ui.toast(text(isComment ? 'emptyCommentWarning' : this.invitation))
     }
-    if (!network.isOnline) return ui.toast(text('offlineMode'))
     talk.draft = (target as Composer).value = ''
     await this.show(talk.write(content))
   }
