@@ -45,9 +45,15 @@ export const notices = defineMethods({
     storesMore: false,
     async run(caller, { appId, until, objectId }, { live, store }) {
       const own = caller.signedIn().id
-      const isOne = objectId ? 'AND objectId = ?' : ''
+      // A notice is about the comment, and its content names the reply.
+      const isOne = objectId ? 'AND (objectId = ? OR content LIKE ?)' : ''
       const sql = `UPDATE Notice SET status = ${MessageStatus.seen} WHERE ${isUnseen} AND sendTime <= ? ${isOne} RETURNING id`
-      const values = [own, appId, until, ...(objectId ? [objectId] : [])]
+      const values = [
+        own,
+        appId,
+        until,
+        ...(objectId ? [objectId, `%"REPLY_ID":${Number(objectId)}}%`] : []),
+      ]
       const seen = await store.all<{ id: Id }>(sql, ...values)
       if (seen.length) tellSeen(live, own)
       return seen.map(({ id }) => id)

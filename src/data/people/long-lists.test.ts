@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startServer } from '../../../server/http/server'
 import { appId, Device } from '../../../server/testing/device'
 import { Discussion, type MessageInfo, UserInfo } from '../../../shared/records'
-import { MessageKind } from '../../../shared/records/codes'
+import { MessageKind, TalkType } from '../../../shared/records/codes'
 import { beginSession } from '../../core/session'
 import { unreadCount } from '../../core/unread'
 import { connect } from '../../remote'
@@ -14,7 +14,14 @@ import { openMemoryDatabases } from '../../storage/memory'
 import { useDatabases } from '../sync/databases'
 import { chats } from './chats'
 import { friends } from './friends'
-import { countNotices, markNotices, notices, seeNoticesAbout, seeOlderNotices } from './notices'
+import {
+  countNotices,
+  markNotices,
+  notices,
+  seeNoticesAbout,
+  seeOlderNotices,
+  seeReply,
+} from './notices'
 
 const folder = mkdtempSync(join(tmpdir(), 'chats-'))
 const file = join(folder, 'study.sqlite')
@@ -135,6 +142,42 @@ test('all new notices count until the learner has looked at the list, on each de
   await vi.waitFor(async () => expect(await recount()).toBe(1))
   await ann.call('seeMessages', { appId, until: Date.now() + 60_000, objectId: undefined })
   expect(await recount()).toBe(0)
+})
+
+test('a reply that was read counts no more, however many notices came later', async () => {
+  const write = (device: Device, parentId: string, type: number) => {
+    const entry = { appId, parentId, type, userId: device.userId, content: 'Hello' }
+    return device.call('insert', { discussion: Discussion.create(entry) })
+  }
+  const comment = (await write(ann, '4600000000000301', TalkType.card))!
+  const replies = [await write(bob, comment, TalkType.reply)]
+  const cleo = new Device(server.address)
+  await cleo.signUp('cleo-jones')
+  replies.push(await write(cleo, comment, TalkType.reply))
+  begin()
+  const isReply = ({ kind }: MessageInfo) => kind === MessageKind.reply
+  await vi.waitFor(async () => {
+    await countNotices()
+    expect(notices().items.filter(isReply)).toHaveLength(2)
+  })
+  const data = new Database(file)
+  const later =
+    data.prepare(`INSERT INTO Notice(id, appId, senderId, receiverId, objectId, content, kind, sendTime, sentAt)
+    VALUES(?, ?, 'x', ?, ?, '{}', 1, ?, ?)`)
+  for (let index = 0; index < 12; index++) {
+    later.run(`${9000 + index}`, appId, ann.userId, `${index}`, Date.now() + 1000 + index, index)
+  }
+  data.close()
+  begin()
+  await countNotices()
+  const before = unreadCount()
+  const reading = new AbortController()
+  seeReply(replies[0]!, reading.signal)
+  await vi.waitFor(async () => {
+    await countNotices()
+    expect(unreadCount()).toBe(before - 1)
+  })
+  reading.abort()
 })
 
 test('the latest of thousands of friends is in their list, too', async () => {

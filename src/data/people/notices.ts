@@ -148,8 +148,17 @@ export function seeNoticesAbout(id: Id, signal: AbortSignal) {
   void seeOlderNotices(id)
 }
 
+/** The replies of whose notices the service was told. */
+const repliesSeen = perSession(() => new Set<Id>())
+
 /** The same for a reply that is shown below its comment. */
-export const seeReply = (id: Id, signal: AbortSignal) => read(id, signal)
+export function seeReply(id: Id, signal: AbortSignal) {
+  read(id, signal)
+  const seen = repliesSeen()
+  if (seen.has(id)) return
+  seen.add(id)
+  void seeOlderNotices(id)
+}
 
 function read(id: Id, signal: AbortSignal) {
   const ids = open()
