@@ -1,16 +1,60 @@
 import type { Plugin } from 'vite'
 
-/** The modules that a new learner needs for the first question, besides the page's own script. */
-const parts = ['virtual:first-content', 'game/game-activity.ts']
+/** What a new learner needs for the first question, besides the page's own script. */
+const content = 'virtual:first-content'
+const parts = [
+  'game/game-activity.ts',
+  // The kinds that ask new cards.
+  'choice/choice-question.ts',
+  'matching/matching-question.ts',
+  'statement/statement-question.ts',
+]
 
 /**
- * Adds preload links, so that the browser loads all of these at once instead of one after the other. They are loaded
- * as plain files for `src/device/part-files.ts`, since browsers remember scripts that got lost on their way.
+ * Joins the parts for the first question into one file, and adds preload links, so that the browser loads all of these
+ * at once instead of one after the other. They are loaded as plain files for `src/device/part-files.ts`, since browsers
+ * remember scripts that got lost on their way.
  */
 export function preload(): Plugin {
+  const joined = new Set<string>()
   return {
     name: 'preload',
     apply: 'build',
+    config: () => ({
+      build: {
+        rolldownOptions: {
+          output: {
+            codeSplitting: {
+              groups: [
+                { name: 'page', tags: ['$initial'], priority: 1 },
+                { name: 'first-question', test: (id: string) => joined.has(id) },
+              ],
+            },
+          },
+        },
+      },
+    }),
+    buildEnd() {
+      /** The modules that these import, without those that are there already. */
+      const reach = (from: readonly string[], present: ReadonlySet<string>) => {
+        const found = new Set<string>()
+        const left = [...from]
+        for (let id = left.pop(); id; id = left.pop()) {
+          if (found.has(id) || present.has(id)) continue
+          found.add(id)
+          left.push(...(this.getModuleInfo(id)?.importedIds ?? []))
+        }
+        return found
+      }
+      const ids = [...this.getModuleIds()]
+      const page = reach(
+        ids.filter(id => this.getModuleInfo(id)?.isEntry),
+        new Set(),
+      )
+      const roots = ids.filter(id => parts.some(part => id.endsWith(part)))
+      if (roots.length < parts.length) throw new Error(`Some of these are missing: ${parts.join()}`)
+      for (const id of reach(roots, page)) joined.add(id)
+    },
     transformIndexHtml: {
       order: 'post',
       handler(html, { bundle = {} }) {
@@ -21,9 +65,9 @@ export function preload(): Plugin {
           files.add(file)
           for (const other of chunk.imports) add(other)
         }
-        for (const part of parts) {
+        for (const part of [content, ...parts]) {
           const chunk = Object.values(bundle).find(
-            each => each.type === 'chunk' && each.facadeModuleId?.endsWith(part),
+            each => each.type === 'chunk' && each.moduleIds.some(id => id.endsWith(part)),
           )
           if (!chunk) throw new Error(`The build has no file for ${part}`)
           add(chunk.fileName)

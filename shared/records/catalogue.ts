@@ -33,15 +33,6 @@ export const CardUserHistory = record('com.tavrin.shared.model.CardUserHistory',
 })
 export interface CardUserHistory extends RecordOf<typeof CardUserHistory> {}
 
-export const Role = record('com.tavrin.shared.model.classes.Role', 4273172671, {
-  id: id(),
-  unused02: list(any),
-  functions: map(maybeInt, any),
-  unused04: int(),
-  unused05: maybeText(),
-})
-export interface Role extends RecordOf<typeof Role> {}
-
 export const RoleFunctions = record('com.tavrin.shared.model.classes.RoleFunctions', 3289145164, {
   unused01: int(),
   id: id(),

@@ -1,11 +1,13 @@
-import type { Role } from './catalogue'
 import {
+  any,
   double,
   flag,
   id,
   int,
   list,
   madeNow,
+  map,
+  maybeInt,
   maybeText,
   plainId,
   ref,
@@ -59,6 +61,15 @@ export const Course = record('com.tavrin.shared.model.classes.Course', 191028120
   voteNum: int(),
 })
 export interface Course extends RecordOf<typeof Course> {}
+
+export const Role = record('com.tavrin.shared.model.classes.Role', 4273172671, {
+  id: id(),
+  unused02: list(any),
+  functions: map(maybeInt, any),
+  unused04: int(),
+  unused05: maybeText(),
+})
+export interface Role extends RecordOf<typeof Role> {}
 
 /** A user's membership of a course. */
 export const UserCourse = record('com.tavrin.shared.model.classes.UserCourse', 4009501944, {

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { allRecords } from '../records'
+import { allRecords } from '../records/all'
 import { flag, int, text } from '../records/fields'
 import { deviceOnly, fromFields, type RecordType, record, simpleName } from '../records/record'
 import { crc32, describeKnown, formsOf, layoutOf, parseKnown } from './types'

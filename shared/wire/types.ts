@@ -1,4 +1,4 @@
-import { allRecords } from '../records'
+import { allRecords } from '../records/all'
 import { type Field, maybeText } from '../records/fields'
 import {
   deviceOnly,

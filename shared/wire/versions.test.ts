@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import * as records from '../records'
+import { allRecords } from '../records/all'
 import { flag, list, publishedAs, text } from '../records/fields'
 import { record } from '../records/record'
 import * as earlier from './wire'
@@ -14,9 +15,9 @@ const withMore = record(name, signature, published, { ...options, later: { ...la
 /** The message format of a version whose `UserInfo` has two more fields. */
 async function loadNext(): Promise<typeof earlier> {
   vi.resetModules()
-  vi.doMock('../records', () => ({
-    ...records,
-    allRecords: records.allRecords.map(type => (type === records.UserInfo ? withMore : type)),
+  vi.doMock('../records', () => records)
+  vi.doMock('../records/all', () => ({
+    allRecords: allRecords.map(type => (type === records.UserInfo ? withMore : type)),
   }))
   return import('./wire')
 }

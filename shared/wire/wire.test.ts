@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { allRecords, Card, CardProgress, Topic } from '../records'
+import { Card, CardProgress, Topic } from '../records'
+import { allRecords } from '../records/all'
 import type { Field } from '../records/fields'
 import { deviceOnly, type RecordType } from '../records/record'
 import { maxLength } from './limits'

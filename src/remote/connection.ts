@@ -7,7 +7,6 @@ import {
   startHeader,
 } from '../../shared/wire/headers'
 import { maxLength } from '../../shared/wire/limits'
-import { knownFields } from '../../shared/wire/wire'
 import { CallFailure, noAnswer } from './failure'
 
 export const connection = {
@@ -62,6 +61,8 @@ const charactersPerPatience = 256 * 1024
 /** A written request, which can be sent again unchanged. */
 export interface WrittenRequest {
   text: string
+  /** The additional fields of records that this app knows. */
+  known: string
   /** The request id, so that the service carries out a repeated request only once. */
   request: string
   mark?: number
@@ -100,7 +101,7 @@ class Watch {
   }
 }
 
-export async function post({ text, request, mark, session, isPatient }: WrittenRequest) {
+export async function post({ text, known, request, mark, session, isPatient }: WrittenRequest) {
   if (!session) await connection.settle()
   const watch = new Watch(isPatient)
   // Browsers don't report the progress of uploads, so the timeout depends on the length.
@@ -114,7 +115,7 @@ export async function post({ text, request, mark, session, isPatient }: WrittenR
         'X-GWT-Module-Base': connection.base,
         [sessionHeader]: session ?? connection.session,
         [requestHeader]: request,
-        ...(knownFields && { [fieldsHeader]: knownFields }),
+        ...(known && { [fieldsHeader]: known }),
         ...(mark !== undefined && { [markHeader]: String(mark) }),
       },
       body: text,

@@ -1,16 +1,9 @@
 import { newUuid } from '../../shared/basics/uuid'
 import { withoutSecrets } from '../../shared/people/users'
 import { text } from '../../shared/texts'
-import {
-  type ArgumentsOf,
-  type MethodName,
-  methods,
-  type Policy,
-  type ResultOf,
-} from '../../shared/wire/methods'
+import type { ArgumentsOf, MethodName, Policy, ResultOf } from '../../shared/wire/methods'
 import { refusals } from '../../shared/wire/refusals'
-import { readReply, writeRequest } from '../../shared/wire/wire'
-import { session as currentSession } from '../core/session'
+import { session as currentSession, type Session } from '../core/session'
 import { ui } from '../core/ui'
 import { connection, post, type WrittenRequest } from './connection'
 import { asCallFailure, CallFailure } from './failure'
@@ -27,6 +20,19 @@ export interface Reply<T> {
   readonly mark?: number
   /** The latest start of the service by then. */
   readonly start?: string
+}
+
+type Format = typeof import('./format')
+
+let format: Format | undefined
+
+/**
+ * Loads the format of messages. The first question needs no service, so it comes after that, and a call that is made
+ * earlier waits for it.
+ */
+export async function loadFormat(): Promise<Format> {
+  format ??= await import('./format')
+  return format
 }
 
 /** Options that only some requests need. */
@@ -58,11 +64,37 @@ export async function call<K extends MethodName>(
 }
 
 /** The same with the mark, for changes that the service makes to the learner's own data. */
-export const callForReply = <K extends MethodName>(
+export async function callForReply<K extends MethodName>(
   name: K,
   args: ArgumentsOf<K>,
   options: RequestOptions & Partial<Policy> = {},
-): Promise<Reply<ResultOf<K>>> => send(name, args, { ...methods[name], ...options })
+): Promise<Reply<ResultOf<K>>> {
+  const { methods } = format ?? (await waitForFormat())
+  return send(name, args, { ...methods[name], ...options })
+}
+
+/** The call would be sent in the name of whoever has signed in meanwhile. */
+async function formatFor(own: Session) {
+  const loaded = await loadFormat()
+  if (own !== currentSession()) throw new CallFailure('network', 'The session has ended')
+  return loaded
+}
+
+/** Blocks the page, since only the format tells which methods do so. */
+async function waitForFormat() {
+  const own = currentSession()
+  const hideLoading = ui.loading()
+  try {
+    return await repeated(() => formatFor(own), { retries: 1, online: true })
+  } catch (error) {
+    const failure = asCallFailure(error)
+    tell(failure)
+    throw failure
+  } finally {
+    // The call itself may keep the page blocked.
+    setTimeout(hideLoading)
+  }
+}
 
 /** Calls a method in the background, without a loading dialog. The caller repeats failed calls later. */
 export const ask = <K extends MethodName>(
@@ -87,16 +119,27 @@ async function send<K extends MethodName>(
 ): Promise<Reply<ResultOf<K>>> {
   const hideLoading = loading ? ui.loading() : undefined
   const own = currentSession()
+  // Created once, so that a retry sends exactly the same request.
+  let written: WrittenRequest | undefined
   try {
-    // Created once, so that a retry sends exactly the same request.
-    const written = {
-      text: writeRequest(connection.base, name, args, userAgent),
-      request,
-      mark,
-      session,
-      isPatient,
-    }
-    return await repeated(() => exchange(name, written), { retries, online })
+    return await repeated(
+      async () => {
+        const { knownFields, readReply, writeRequest } =
+          format ?? (await (session ? loadFormat() : formatFor(own)))
+        if (!written) {
+          const text = writeRequest(connection.base, name, args, userAgent)
+          written = { text, known: knownFields, request, mark, session, isPatient }
+        }
+        const { text, ...marks } = await post(written)
+        const reply = readReply(name, text)
+        if ('exception' in reply) {
+          const { code, message } = reply.exception
+          throw new CallFailure('refused', message, code)
+        }
+        return { result: withoutSecrets(reply.result), ...marks }
+      },
+      { retries, online },
+    )
   } catch (error) {
     const failure = asCallFailure(error)
     tell(failure)
@@ -108,16 +151,6 @@ async function send<K extends MethodName>(
 }
 
 const userAgent = globalThis.navigator?.userAgent ?? ''
-
-async function exchange<K extends MethodName>(name: K, written: WrittenRequest) {
-  const { text, mark, start } = await post(written)
-  const reply = readReply(name, text)
-  if ('exception' in reply) {
-    const { code, message } = reply.exception
-    throw new CallFailure('refused', message, code)
-  }
-  return { result: withoutSecrets(reply.result), mark, start }
-}
 
 let asksForUpdate = false
 /** Waiting changes are sent repeatedly, but this message is shown only once. */

@@ -1,10 +1,10 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { Course, Topic, UserInfo } from '../../shared/records'
 import { markHeader, requestHeader, sessionHeader } from '../../shared/wire/headers'
 import { readRequest, writeException, writeRefusal, writeReply } from '../../shared/wire/wire'
 import { beginAsGuest } from '../core/session'
 import { speakThrough } from '../core/ui'
-import { ask, type CallFailure, call, connect, isServiceThere } from '.'
+import { ask, type CallFailure, call, connect, isServiceThere, loadFormat } from '.'
 
 type Step = () => Response | Promise<Response>
 
@@ -34,6 +34,7 @@ function answerWith(...steps: Step[]) {
   })
 }
 
+beforeAll(loadFormat)
 beforeEach(() => {
   requests = []
   said = []
@@ -236,4 +237,21 @@ test('only the service itself counts as its answer', async () => {
     expect.stringContaining('alive'),
     expect.objectContaining({ cache: 'no-store' }),
   )
+})
+
+test('a call before the format of messages has arrived waits for it, or fails like one on a bad line', async () => {
+  vi.resetModules()
+  let isLost = true
+  vi.doMock('./format', load => {
+    if (isLost) throw new Error('lost')
+    return load()
+  })
+  const fresh = await import('.')
+  fresh.connect({ fetch: async () => topics() })
+  const ids = ['7']
+  expect(await failureOf(fresh.call('getTopicByIds', { ids }))).toBe('network')
+  expect(await failureOf(fresh.ask('getTopicByIds', { ids }))).toBe('network')
+  isLost = false
+  expect(await fresh.call('getTopicByIds', { ids })).toMatchObject([{ id: '7' }])
+  vi.doUnmock('./format')
 })

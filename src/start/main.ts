@@ -24,6 +24,7 @@ import { pressBack } from '../frame/back'
 import { Stage } from '../frame/stage'
 import { loadFirstViews } from '../games/kinds/views'
 import { recordLostGame } from '../games/playing/record'
+import { loadFormat } from '../remote'
 import { lastHome } from '../screens/home/last-home'
 import { isNewDevice } from '../storage/new-device'
 import { cover } from './cover'
@@ -108,7 +109,7 @@ async function loadGame() {
   await Promise.all([routes.game.load(), loadFirstViews()])
   // The first question comes first.
   await pause(1000)
-  await routes.result.load()
+  await Promise.all([routes.result.load(), loadFormat()])
 }
 
 /** For browsers that keep no data, or only for some time, such as private windows. */
