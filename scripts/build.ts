@@ -13,6 +13,7 @@ import { join } from 'node:path'
 import { build } from 'vite'
 import { appFolder } from '../shared/editions/chosen.ts'
 import { appSources } from './app-sources.ts'
+import { progress } from './progress.ts'
 import { keepReplacedParts } from './replaced-parts.ts'
 
 const next = join('.cache/next', appFolder)
@@ -36,7 +37,9 @@ function withIds(version: string) {
 
 /** Builds beside the folder that running services serve, and then changes over in one step. */
 async function replaceApp(version: string) {
+  progress.begin()
   await build({ logLevel: 'warn', build: { outDir: next, emptyOutDir: true } })
+  progress.end()
   writeFileSync(join(next, versionFile), withIds(version))
   keepReplacedParts(appFolder, next)
   rmSync(before, { recursive: true, force: true })

@@ -12,6 +12,7 @@ import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
 import { afterBuild } from './after-build.ts'
+import { progress } from './progress.ts'
 
 /** Caches compressed files, since the best compression is slow. */
 const cache = '.cache/compressed'
@@ -38,7 +39,13 @@ export const compress = () =>
   afterBuild('compress', async (folder, paths) => {
     mkdirSync(cache, { recursive: true })
     const files = paths.map(path => join(folder, path)).filter(isWorthIt)
-    const used = new Set((await Promise.all(files.map(writeForms))).flat())
+    let done = 0
+    const all = files.map(async path => {
+      const names = await writeForms(path)
+      progress.step(`compressing its files, ${Math.floor((++done / files.length) * 100)} %`)
+      return names
+    })
+    const used = new Set((await Promise.all(all)).flat())
     for (const name of readdirSync(cache)) if (!used.has(name)) rmSync(join(cache, name))
   })
 

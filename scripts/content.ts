@@ -3,6 +3,7 @@ import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { extname, join, sep } from 'node:path'
 import type { Plugin } from 'vite'
 import { editionName } from '../shared/editions/chosen.ts'
+import { progress } from './progress.ts'
 
 const folder = `.cache/content/${editionName}`
 
@@ -20,6 +21,7 @@ function pack() {
     stdio: ['ignore', 'ignore', 'pipe'],
     encoding: 'utf8',
   })
+  if (stderr) progress.end()
   process.stderr.write(stderr)
   return status === 0 ? '' : stderr
 }
@@ -58,9 +60,11 @@ const types: Record<string, string> = {
  */
 export function content(): Plugin {
   let hasServiceElsewhere = false
+  let isBuild = false
   return {
     name: 'content',
-    configResolved({ env }) {
+    configResolved({ command, env }) {
+      isBuild = command === 'build'
       hasServiceElsewhere = Boolean(env.VITE_SERVICE_URL)
     },
     configureServer(server) {
@@ -80,8 +84,10 @@ export function content(): Plugin {
       })
     },
     buildStart() {
+      if (isBuild) progress.step('packing the questions')
       // The message about the mistakes is better than an error with a stack trace.
       if (pack()) process.exit(1)
+      if (isBuild) progress.step('joining the scripts')
     },
     resolveId: id => (id === firstContent ? `\0${id}` : undefined),
     load(id) {

@@ -32,6 +32,8 @@ try {
   process.exit(1)
 }
 const lock = '.cache/lock'
+/** There while packages are being installed, and after an installation that was broken off. */
+const unfinished = '.cache/installing'
 
 const commands = {
   build() {
@@ -252,11 +254,29 @@ function install() {
   const present = packagesIn('node_modules/.package-lock.json')
   const isMissing = ([path, { version, optional, os }]) =>
     path && !optional && !os && present[path]?.version !== version
-  if (!Object.entries(wanted).some(isMissing)) return
+  if (!existsSync(unfinished) && !Object.entries(wanted).some(isMissing)) return
   console.log('Installing packages …')
+  writeFileSync(unfinished, '')
+  // After Ctrl+C, npm removes what it has installed. The prompt waits for that, and so does the next start.
+  const wait = () => {}
+  process.on('SIGINT', wait)
+  runNpm()
+  process.off('SIGINT', wait)
+  rmSync(unfinished)
+}
+
+function runNpm() {
   // Hosts often set NODE_ENV=production, which would leave out what builds the app. On Windows, npm is a script for the
   // shell.
-  run('npm ci --include=dev --no-audit --no-fund', [], { shell: true })
+  const command = 'npm ci --include=dev --no-audit --no-fund'
+  const [sign] = /[()&;'"`$|<>]/.exec(process.cwd()) ?? []
+  if (!sign) return run(command, [], { shell: true })
+  const stdio = ['inherit', 'inherit', 'pipe']
+  const { status, stderr } = spawnSync(command, { shell: true, stdio, maxBuffer: Infinity })
+  if (status === 0) return
+  const advice = `A package can't be compiled in a folder with ${sign} in its path. Rename ${process.cwd()}`
+  console.error(/gyp ERR/.test(stderr) ? advice : String(stderr))
+  process.exit(status ?? 1)
 }
 
 function packagesIn(lockFile) {

@@ -176,9 +176,9 @@ test('a part of the app that gets lost on its way opens on the next tap @oldest'
 }) => {
   const ways = [(route: Route) => route.abort(), () => {}]
   for (const lose of ways) {
-    const page = await openWithout(browser, /game-activity/, lose)
+    const page = await openWithout(browser, /first-question/, lose)
     await page.getByText('This part of the app cannot be loaded').waitFor()
-    await page.context().unroute(/game-activity/)
+    await page.context().unroute(/first-question/)
     await button(page, 'Cancel').tap()
     await waitOutDoubleTap(page)
     await page.locator('app-next-step .big').first().tap()
