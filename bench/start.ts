@@ -3,11 +3,10 @@ import { cpSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
-import { gzipSync } from 'node:zlib'
 import type { BrowserContext } from '@playwright/test'
 import { startServer } from '../server/http/server'
 import { type Bench, median } from './bench'
-import { firstVisit } from './first-visit'
+import { firstVisit, slowdown } from './first-visit'
 
 const runs = 15
 const root = join(import.meta.dirname, '..')
@@ -20,11 +19,12 @@ export const start: Bench = async ({ browser }) => {
   const server = await startServer({ port: 0, database: ':memory:', appFolder })
   const context = await browser.newContext({ viewport: { width: 390, height: 844 } })
   try {
-    const script = await scriptOfFirstVisit(context, server.address)
-    const times = { empty: [] as number[], app: [] as number[] }
+    await storeApp(context, server.address)
+    const times = { empty: [] as number[], app: [] as number[], slow: [] as number[] }
     for (let run = 0; run < runs; run++) {
       times.empty.push(await timeOf(context, `${server.address}/empty/`, isOpen))
       times.app.push(await timeOf(context, server.address, isHome))
+      times.slow.push(await timeOf(context, server.address, answersTaps, slowdown))
     }
     return [
       {
@@ -33,12 +33,13 @@ export const start: Bench = async ({ browser }) => {
         ours: median(times.app),
         aim: 1.5,
       },
-      ...(await firstVisit(browser, server.address)),
       {
-        name: 'script until the first question can show, compressed',
-        ours: script / 1024,
-        aim: 160,
+        name: 'coming back until home answers a tap, on a slow processor',
+        ours: median(times.slow) / 1000,
+        aim: 2,
+        unit: 's',
       },
+      ...(await firstVisit(browser, server.address)),
     ]
   } finally {
     await context.close()
@@ -62,11 +63,21 @@ const isHome = () => {
   return !isCovered && list?.shadowRoot?.querySelector('app-topic-item') && performance.now()
 }
 
+/** Home first shows a copy of itself, which holds taps back until the databases are open. */
+const answersTaps = () => {
+  const home = document.querySelector('app-home')
+  const isCovered = document.querySelector('#cover:not(.leaving)') !== null
+  const next = home?.shadowRoot?.querySelector('app-next-step')
+  return !isCovered && next && home?.ariaBusy !== 'true' && performance.now()
+}
+
 /** Returns the time since the page was opened, once it is ready. */
 type Ready = () => number | false | null | undefined
 
-async function timeOf(context: BrowserContext, address: string, isReady: Ready) {
+async function timeOf(context: BrowserContext, address: string, isReady: Ready, rate = 1) {
   const page = await context.newPage()
+  const session = await context.newCDPSession(page)
+  await session.send('Emulation.setCPUThrottlingRate', { rate })
   await page.goto(address, { waitUntil: 'commit' })
   const time = await (await page.waitForFunction(isReady)).jsonValue()
   await page.close()
@@ -75,29 +86,12 @@ async function timeOf(context: BrowserContext, address: string, isReady: Ready) 
   return Number(time)
 }
 
-/**
- * The size of all scripts loaded until the home screen of a first visit is shown, without SQLite and
- * its worker.
- */
-async function scriptOfFirstVisit(context: BrowserContext, address: string) {
+/** Opens the app until the service worker has stored it, since later visits load it from the device. */
+async function storeApp(context: BrowserContext, address: string) {
   const page = await context.newPage()
-  // By address, since some are first fetched as plain files.
-  const loading = new Map<string, Promise<number>>()
-  page.on('response', response => {
-    const { pathname, protocol } = new URL(response.url())
-    if (protocol === 'blob:' || !pathname.endsWith('.js') || /worker|sqlite/.test(pathname)) return
-    if (loading.has(pathname)) return
-    loading.set(
-      pathname,
-      response.body().then(body => gzipSync(body).length),
-    )
-  })
   await page.goto(address, { waitUntil: 'commit' })
   await page.waitForFunction(isHome)
-  const sizes = await Promise.all(loading.values())
-  // Waits for the service worker, since later visits load the app from the device.
   await page.evaluate(() => navigator.serviceWorker.ready)
   await setTimeout(3000)
   await page.close()
-  return sizes.reduce((sum, size) => sum + size, 0)
 }
