@@ -3,6 +3,7 @@ import { newCardUserStatistic, withStatistics } from '../../shared/learning/stat
 import type { CardUserStatistic } from '../../shared/records'
 import { SourceCode } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
+import { Refused } from '../basics/refused'
 import { everyone, learners } from '../callers/caller'
 import { loadScoreHistories } from '../data/computed-records'
 import { among } from '../store/sql'
@@ -11,6 +12,8 @@ import { defineMethods } from './method'
 
 /** Cards per statement, so that none takes long. */
 const mostAtOnce = 1000
+/** Far more than there are: what counts in one topic is added up for each. */
+const mostSources = 100
 /** Topics per statement, which may have long lists of cards. */
 const topicsAtOnce = 50
 /** Cards of one request that count for what others see, who wait meanwhile: far more than a device gathers in a month. */
@@ -55,7 +58,12 @@ export const statistics = defineMethods({
     callers: learners,
     storesMore: true,
     async run(caller, { counted }, context) {
-      for (const { userId } of counted) caller.signedIn(userId ?? '')
+      for (const { correctIds, incorrectIds, userId } of counted) {
+        caller.signedIn(userId ?? '')
+        if (Math.max(correctIds.size, incorrectIds.size) > mostSources) {
+          throw new Refused('impossible', 'Cards do not come from so many sources')
+        }
+      }
       const { id } = caller.signedIn()
       const { store } = context
       const mark = await store.nextMark(id)

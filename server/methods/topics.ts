@@ -115,7 +115,7 @@ export const ownTopics = defineMethods({
       const who = [caller.account?.id, Number(caller.isAdmin)]
       const values = [appId, time, ...folders, ...who]
       const found = await context.tables.topics.selectShort(longestShown, condition, ...values)
-      return withLists(found, context)
+      return withLists(found, context, longestList)
     },
   },
   approveTopic: {
@@ -129,8 +129,11 @@ export const ownTopics = defineMethods({
       await changes.begin(caller, topic.id)
       const [before] = await tables.topics.select(`id = ? AND status = ${waiting}`, topic.id)
       if (!before?.id || !(await changes.isAsRead(topic, before))) return Approval.notWaiting
+      // Nobody has read the rest.
+      const name = before.name.slice(0, longestShown)
+      const read = { ...before, name, description: before.description.slice(0, longestShown) }
       if (isOwn(before)) {
-        await changes.share(before)
+        await changes.share(read)
         const approved = { status: TopicStatus.published, lastUpdate: undefined }
         await changes.saveTopics(caller, [{ ...before, ...approved }])
         return Approval.done
@@ -138,7 +141,7 @@ export const ownTopics = defineMethods({
       const { parentId } = topic
       const userName = await changes.authorOf(before)
       const approved = { userName, parentId, status: TopicStatus.published, importedId: '-1' }
-      await changes.saveTopics(caller, [{ ...before, ...approved, lastUpdate: undefined }])
+      await changes.saveTopics(caller, [{ ...read, ...approved, lastUpdate: undefined }])
       await store.run('INSERT INTO PublishedTopic VALUES(?) ON CONFLICT DO NOTHING', before.id)
       live.tell(`topics/${parentId}`)
       return Approval.done
@@ -280,9 +283,12 @@ const changedTopics = (
 ) => learnerRows.changed(caller, tables.topics, ownerId, since, { parentId })
 
 /** The device has no other way to learn which cards a learner's topic holds. */
-async function withLists(found: Topic[], { tables }: ServiceContext) {
+async function withLists(found: Topic[], { tables }: ServiceContext, longest?: number) {
   const ids = found.map(topic => topic.id)
-  const known = await tables.cardLists.selectShort(longestList, ...among('id', ids))
+  const [isOne, values] = among('id', ids)
+  const known = longest
+    ? await tables.cardLists.selectShort(longest, isOne, values)
+    : await tables.cardLists.select(isOne, values)
   const lists = new Map(known.map(list => [list.id, list]))
   for (const topic of found) {
     const list = lists.get(topic.id)

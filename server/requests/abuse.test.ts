@@ -45,6 +45,11 @@ test('a short request that repeats itself fills no disk and keeps nobody waiting
   const counts = { userId, appId, topicId: '7', correctIds: new Map([['0', ids]]) }
   const counted = new Array(1000).fill(CardUserStatistic.create(counts))
   await expect(device.call('updateCardUserStatistics', { counted })).rejects.toEqual(impossible)
+  const correctIds = new Map(ids.map(id => [id, ['12']]))
+  const scattered = [CardUserStatistic.create({ ...counts, correctIds })]
+  await expect(device.call('updateCardUserStatistics', { counted: scattered })).rejects.toEqual(
+    impossible,
+  )
 
   const endless: unknown[] = []
   for (let times = 0; times < 250_000; times++) endless.push(endless)

@@ -128,14 +128,9 @@ function parseQuiz(raw: unknown): Quiz | [] {
   if (!isObject(raw) || !Array.isArray(raw.answers) || typeof raw.correctIndex !== 'number') {
     return []
   }
-  const { answers: listed, code, correctIndexes } = raw
-  const isTooLong = [listed, correctIndexes].some(
-    list => Array.isArray(list) && list.length > mostAnswers,
-  )
-  if (isTooLong || (typeof code === 'string' && code.length > longestCode)) return []
   const answers = raw.answers.filter(isObject).map(({ a, i }) => ({ a: toText(a), i: toNumber(i) }))
   const number = (name: string) => Math.max(toNumber(raw[name]), 0)
-  return {
+  const quiz: Quiz = {
     id: number('id'),
     parentId: number('parentId'),
     topicId: number('topicId'),
@@ -154,12 +149,17 @@ function parseQuiz(raw: unknown): Quiz | [] {
     ...(typeof raw.code === 'string' && { code: raw.code }),
     ...(typeof raw.language === 'number' && { language: raw.language }),
   }
+  return isShort(quiz) ? quiz : []
 }
 
-/** More than any question has. Judging longer lists would keep the service and the other players' phones busy. */
+/** More than any question has. */
 const mostAnswers = 100
 /** In characters, of all other spellings or word orders. */
 const longestCode = 1000
+
+/** Whether a question can be in a challenge. Judging a longer one would keep the service and the other players' phones busy. */
+export const isShort = ({ answers, code = '', correctIndexes = [] }: Quiz) =>
+  Math.max(answers.length, correctIndexes.length) <= mostAnswers && code.length <= longestCode
 
 const toText = (value: unknown) => (typeof value === 'string' && value !== 'null' ? value : '')
 

@@ -1,6 +1,11 @@
 import { numbersFrom } from '../basics/random'
 import { spokenText } from '../learning/cards'
-import type { ChallengeAnswer, ChallengeAnswers, Quiz } from '../learning/challenges'
+import {
+  type ChallengeAnswer,
+  type ChallengeAnswers,
+  isShort,
+  type Quiz,
+} from '../learning/challenges'
 import { Card } from '../records'
 import { GameType, LanguageId, SourceCode } from '../records/codes'
 import { text } from '../texts'
@@ -17,7 +22,7 @@ export function writeQuiz(question: Question, choices: readonly Choice[]): Quiz 
     return undefined
   }
   const right = choices.flatMap((choice, index) => (choice.right ? index : []))
-  return {
+  const quiz: Quiz = {
     id: Number(card.id),
     parentId: Number(card.parentId ?? 0),
     topicId: Number(card.topicId ?? -1),
@@ -37,6 +42,7 @@ export function writeQuiz(question: Question, choices: readonly Choice[]): Quiz 
       language: card.backLanguage ?? 0,
     }),
   }
+  return isShort(quiz) ? quiz : undefined
 }
 
 /**
