@@ -109,7 +109,7 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
   private place(wanted: string, position: number) {
     const { letters } = this.question
     if (!letters) {
-      return html`<span class=${this.answered ? 'place right' : 'place'}>${this.response?.text.trimStart()[position]?.trim()}</span>`
+      return html`<span class=${this.answered ? 'place right' : 'place'}>${this.response?.text.normalize('NFC').trimStart()[position]?.trim()}</span>`
     }
     const tile = this.placed[position]
     const letter = tile === undefined ? '' : letters[tile]!
