@@ -201,7 +201,8 @@ export class AnswerPanel extends LitElement {
     controls,
     css`
       :host {
-        --progress-color: var(--color-wrong);
+        /* What others answered is neither right nor wrong. */
+        --progress-color: var(--color-control);
         display: grid;
         gap: var(--space-2);
         padding: var(--space-2) var(--space-4) calc(var(--space-3) + var(--safe-bottom));
@@ -219,7 +220,6 @@ export class AnswerPanel extends LitElement {
         animation: rise var(--calm) var(--ease);
       }
       :host([right]) {
-        --progress-color: var(--color-right);
         border-color: var(--color-right);
       }
       @keyframes rise {

@@ -349,6 +349,66 @@ export class ResultView extends View {
       .done {
         color: var(--color-right-text);
       }
+      /* On tablets, the summary takes the height that the topic leaves. */
+      @media (min-width: 44rem) and (max-width: 61.99rem) and (min-height: 40rem) {
+        .columns {
+          grid-template: minmax(min-content, 1fr) / minmax(0, 1fr);
+          align-items: stretch;
+          gap: var(--space-5);
+          min-height: 100%;
+        }
+        .score {
+          align-content: center;
+          gap: var(--space-5);
+          padding: var(--space-6);
+        }
+        app-progress-ring {
+          font-size: 4.5rem;
+        }
+        app-topic-picture {
+          font-size: 9.75rem;
+        }
+        .score h2 {
+          font-size: 3rem;
+        }
+        dl {
+          gap: var(--space-2) var(--space-7);
+        }
+        dt {
+          font-size: var(--text-m);
+        }
+        dd {
+          font-size: var(--text-xl);
+        }
+        .score .buttons {
+          max-width: 35rem;
+        }
+        .score .buttons app-button {
+          flex-basis: 0;
+        }
+        .topic {
+          padding: var(--space-5);
+        }
+        .topic h2 {
+          font-size: var(--text-xl);
+        }
+        app-bucket-picker {
+          --bucket-height: 6rem;
+          --least-share: 14%;
+        }
+        .next {
+          grid-template-columns: 1fr auto;
+          align-items: center;
+          max-width: none;
+        }
+        .next p {
+          justify-content: start;
+        }
+        .next .buttons {
+          grid-column: 2;
+          width: 31rem;
+        }
+      }
       /* Two cards as high as the screen, and what comes next beside how the day went. */
       @container (min-width: 62rem) {
         .columns {
