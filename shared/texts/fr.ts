@@ -241,6 +241,7 @@ export const fr: Messages = {
   record: 'Enregistrer votre voix',
   stopRecording: 'Arrêter l’enregistrement',
   playRecording: 'Écouter votre enregistrement',
+  noMicrophone: 'Aucun micro n’est disponible ici pour enregistrer votre voix',
   microphoneFailed:
     'Le micro ne peut pas être utilisé. Veuillez vérifier si cette application y a accès.',
   tile: 'Carte {0}',
@@ -394,6 +395,7 @@ export const fr: Messages = {
   randomOpponent: 'Adversaire au hasard',
   reject: 'Refuser',
   review: 'Revoir',
+  wholeMonth: 'Tout le mois',
   dueReviews: 'À réviser',
   searchingOpponent: 'Recherche d’un adversaire',
   secondsEach: '{0} {seconde|secondes} chacune',

@@ -241,6 +241,7 @@ export const vi: Messages = {
   record: 'Ghi âm giọng của bạn',
   stopRecording: 'Dừng ghi âm',
   playRecording: 'Nghe lại bản ghi âm',
+  noMicrophone: 'Ở đây không có micrô để ghi âm giọng nói của bạn',
   microphoneFailed:
     'Không thể dùng micro. Vui lòng kiểm tra xem ứng dụng có được phép dùng micro không.',
   tile: 'Ô {0}',
@@ -389,6 +390,7 @@ export const vi: Messages = {
   randomOpponent: 'Đối thủ ngẫu nhiên',
   reject: 'Từ chối',
   review: 'Xem lại',
+  wholeMonth: 'Cả tháng',
   dueReviews: 'Cần ôn',
   searchingOpponent: 'Đang tìm đối thủ',
   secondsEach: '{0} giây mỗi câu',

@@ -34,7 +34,7 @@ export class AnswerPanel extends LitElement {
   @property({ attribute: false }) question!: Question
   @property({ attribute: false }) response?: unknown
   @property({ type: Boolean, reflect: true }) right = false
-  /** The result in words. */
+  /** The result in words. Without it, there is only the explanation. */
   @property() verdict = ''
   @property({ type: Number }) points?: number
   @property({ attribute: false }) statistic?: CardStatistic
@@ -125,8 +125,12 @@ export class AnswerPanel extends LitElement {
     const isOpen = size === 'full' && (details.length > 0 || this.wantsMore === true)
     const { answer } = explained
     const { points } = this
+    const isSilent = !this.verdict
+    this.toggleAttribute('silent', isSilent)
+    this.hidden = isSilent && !details.length
     return html`<div
         class=${details.length ? 'head' : 'head alone'}
+        ?hidden=${isSilent}
         role="status"
         @touchstart=${({ touches }: TouchEvent) => {
           this.touchedAt = touches[0]!.clientY
@@ -210,6 +214,15 @@ export class AnswerPanel extends LitElement {
         border-radius: var(--radius-l) var(--radius-l) 0 0;
         background: var(--color-surface);
         box-shadow: var(--shadow-2);
+      }
+      :host([hidden]) {
+        display: none;
+      }
+      /* Nothing was answered. */
+      :host([silent]) {
+        --color-wrong: var(--color-line);
+        --color-right: var(--color-line);
+        --color-right-soft: var(--color-surface);
       }
       :host([unseen]) {
         position: absolute;

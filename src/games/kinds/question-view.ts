@@ -108,6 +108,13 @@ export const questionDialog = css`
   app-answer-panel {
     border-radius: var(--radius-m);
   }
+  /* Narrower than the foot of a screen. */
+  @container (min-width: 62rem) {
+    app-answer-panel {
+      grid-template-columns: minmax(0, 1fr) auto;
+      padding-inline: var(--space-5);
+    }
+  }
   .page .content:has(app-passage-question) {
     --end-room: 0px;
     overflow: hidden;

@@ -33,6 +33,7 @@ export class ReviewCalendarView extends View {
     return html`${this.summary()}
       <app-calendar .month=${this.month} .days=${this.days}></app-calendar>
       <div class="legend">
+        <span>${text('label', text('wholeMonth'))}</span>
         <span><b class="due">${amount(this.sum('due'))}</b>${text('dueReviews')}</span>
         <span><b class="studied">${amount(this.sum('practised'))}</b>${text('practiced')}</span>
         ${

@@ -145,11 +145,6 @@ export class CourseView extends PagedView {
       .column > app-cover {
         border-radius: var(--radius-m);
       }
-      @container (min-width: 62rem) {
-        .column > app-cover {
-          aspect-ratio: 40 / 12;
-        }
-      }
       .card {
         padding: var(--space-4);
         border-radius: var(--radius-m);

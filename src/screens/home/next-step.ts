@@ -336,6 +336,23 @@ export class NextStep extends LitElement {
           align-self: end;
           margin-top: auto;
         }
+        /* When nothing comes next, the poster says how the day went. */
+        [role]:only-child {
+          flex: 1;
+          flex-direction: column;
+          justify-content: center;
+          gap: var(--space-5);
+          text-align: center;
+        }
+        [role]:only-child app-icon {
+          width: 8rem;
+          height: 8rem;
+          padding: 2rem;
+        }
+        [role]:only-child .texts {
+          flex: none;
+          width: 100%;
+        }
         .more .play {
           box-shadow: var(--shadow-1);
         }

@@ -103,7 +103,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
     return html`<div class="rest">
         <div>
           <div class="emblem"><div></div></div>
-          <p role="status">${this.answered ? '' : text('timesLeft', grid.triesLeft)}</p>
+          <p role="status" class=${this.answered ? 'later' : ''}>${text('timesLeft', grid.triesLeft)}</p>
         </div>
       </div>
       <div
@@ -216,6 +216,9 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
         font-variant-numeric: tabular-nums;
         text-align: center;
       }
+      .later {
+        visibility: hidden;
+      }
       .tiles {
         --room: calc(min(100vw, var(--page-width)) / 2 - 42px);
         --columns: 2;
@@ -250,13 +253,19 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
           order: -1;
         }
         .rest > div {
-          flex-direction: row;
+          display: grid;
+          grid-template: 100% / 1fr 5rem 1fr;
           align-items: center;
         }
         .rest .emblem {
-          flex: 0 0 5rem;
+          grid-column: 2;
           height: 100%;
           margin: 0;
+        }
+        /* The picture stays in the middle, whatever the text says. */
+        p {
+          grid-column: 3;
+          text-align: start;
         }
         .rest .emblem > * {
           height: 100%;

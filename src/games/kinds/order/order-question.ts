@@ -1,4 +1,4 @@
-import { css, html, nothing } from 'lit'
+import { css, html, nothing, type PropertyValues } from 'lit'
 import { customElement, state } from 'lit/decorators.js'
 import { styleMap } from 'lit/directives/style-map.js'
 import type { OrderQuestion } from '../../../../shared/questions/kinds/order'
@@ -106,6 +106,14 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
             : nothing
         }
       </div>`
+  }
+
+  /** The word that was placed last stays in sight. */
+  protected override updated(changed: PropertyValues<this>) {
+    super.updated(changed)
+    if (!changed.has('response')) return
+    const sheet = this.renderRoot.querySelector('.sheet')!
+    if (sheet.scrollHeight > sheet.clientHeight) sheet.scrollTop = sheet.scrollHeight
   }
 
   private markOf(word: number, place: number) {
@@ -263,6 +271,22 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
         }
         .front p {
           text-align: start;
+        }
+      }
+      /* With large text on a small phone, one line is seen at a time, so that there is room for the words. */
+      @container (max-width: 14rem) {
+        .front {
+          flex: none;
+          min-height: 0;
+        }
+        .front p,
+        .line.later {
+          display: none;
+        }
+        .sheet {
+          flex: none;
+          height: calc(1.25 * var(--pitch));
+          overflow: auto;
         }
       }
       .line,

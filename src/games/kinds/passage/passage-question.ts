@@ -9,7 +9,7 @@ import {
   type PassageResponse,
 } from '../../../../shared/questions/kinds/passage'
 import { spelling, type Written } from '../../../../shared/questions/kinds/spelling'
-import { isShown } from '../../../../shared/questions/parts/sides'
+import { isShown, type Side } from '../../../../shared/questions/parts/sides'
 import { text } from '../../../../shared/texts'
 import { tagOf } from '../../../../shared/texts/languages'
 import { ui } from '../../../core/ui'
@@ -21,6 +21,17 @@ import { paper } from '../../parts/card-look'
 import '../question-view'
 import { QuestionElement } from '../../parts/question-element'
 import '../../parts/side'
+
+/** Lines of so many letters are paragraphs, unlike those of a note or a sign. */
+const longLine = 200
+
+/** Puts a gap between the paragraphs of a longer text. */
+function inParagraphs(side: Side): Side {
+  const lines = side.text.split(/<br ?\/?>/)
+  const isLong = lines.length > 1 && lines.some(line => line.length >= longLine)
+  if (!isLong || /<(table|p|div|ul|ol)\b/.test(side.text)) return side
+  return { ...side, text: lines.map(line => `<p>${line}</p>`).join('') }
+}
 
 /** Seconds to read the questions before the recording starts. */
 const countdown = 20
@@ -58,7 +69,7 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
         ${
           isShown(front) || front.sound
             ? html`<div class="passage paper" tabindex=${isSplit ? 0 : nothing}>
-                <app-side zoom .side=${front} .rest=${answered || isRead ? undefined : ''} ?answered=${answered} .countdown=${answered ? 0 : countdown} @unheard=${this.read}></app-side>
+                <app-side zoom .side=${inParagraphs(front)} .rest=${answered || isRead ? undefined : ''} ?answered=${answered} .countdown=${answered ? 0 : countdown} @unheard=${this.read}></app-side>
               </div>`
             : nothing
         }

@@ -8,9 +8,10 @@ import { recordings } from '../../../data/media/recordings'
 import { recorder } from '../../../device/recorder'
 import '../../../widgets/controls/button'
 import '../../../widgets/controls/icon-button'
+import '../../../widgets/signs/icons'
 import { whyNotHeard } from '../../../widgets/media/sound'
 
-/** Records and plays the learner's voice. Shows nothing if there is no microphone. */
+/** Records and plays the learner's voice, or says that there is no microphone. */
 @customElement('app-voice')
 export class Voice extends LitElement {
   @property({ attribute: false }) cardId!: Id
@@ -23,10 +24,6 @@ export class Voice extends LitElement {
   @state() private address?: string
   @state() private isPlaying = false
 
-  protected override willUpdate() {
-    this.toggleAttribute('empty', this.canRecord === false && !this.address)
-  }
-
   protected override render() {
     const { address, canRecord, isPlaying, recording } = this
     return html`${
@@ -38,7 +35,7 @@ export class Voice extends LitElement {
             @click=${recording ? this.stop : this.record}
             >${text(recording ? 'stopRecording' : 'record')}</app-button
           >`
-        : nothing
+        : html`<p><app-icon name="record"></app-icon>${text('noMicrophone')}</p>`
     }
     ${
       address && !recording
@@ -104,8 +101,17 @@ export class Voice extends LitElement {
       gap: var(--space-2);
       color: var(--color-action);
     }
-    :host([empty]) {
-      visibility: hidden;
+    p {
+      display: flex;
+      flex: 1;
+      align-items: center;
+      justify-content: center;
+      gap: var(--space-2);
+      min-height: 56px;
+      margin: 0;
+      color: var(--color-text-soft);
+      font-size: var(--text-s);
+      line-height: var(--line-tight);
     }
     app-button {
       display: grid;

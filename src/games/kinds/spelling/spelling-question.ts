@@ -266,7 +266,8 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
         text-align: center;
       }
       .tall {
-        min-width: 36px;
+        /* Narrower for long words, but not narrower than a letter. */
+        min-width: clamp(0.8em, (min(100vw, var(--page-width)) - 48px) / var(--longest) - 4px, 36px);
         /* As high as with a letter, also where the text is large. */
         min-height: max(var(--touch), 1.3em + 3px);
       }

@@ -44,6 +44,7 @@ export class WritingQuestionView extends QuestionElement<TaskQuestion<'writing'>
   protected override render() {
     const { card, front } = this.question
     const { draft } = this.talk
+    const count = draft.match(/\S+/g)?.length ?? 0
     return html`<app-task
       .card=${card}
       ?answered=${this.answered}
@@ -69,6 +70,7 @@ export class WritingQuestionView extends QuestionElement<TaskQuestion<'writing'>
           @focus=${this.noteFocus}
           @blur=${this.noteFocus}
         ></textarea>
+        <output ?hidden=${!count}>${count} ${text('wordsLabel')}</output>
       </div>
       ${draft.trim() ? html`<app-button slot="send" icon="send" @click=${this.send}>${text('send')}</app-button>` : nothing}
     </app-task>`
@@ -141,6 +143,19 @@ export class WritingQuestionView extends QuestionElement<TaskQuestion<'writing'>
         local;
       color: inherit;
       font: inherit;
+    }
+    /* How much the learner has written. */
+    output {
+      position: absolute;
+      right: var(--space-2);
+      bottom: var(--space-2);
+      padding: 0 var(--space-2);
+      border-radius: var(--radius-full);
+      background: var(--color-surface);
+      color: var(--color-text-soft);
+      font-size: var(--text-s);
+      line-height: 1.6;
+      pointer-events: none;
     }
     app-side {
       --picture-height: min(26dvh, 14rem);
