@@ -1,6 +1,6 @@
 import { joined, mostAheadMs } from '../../shared/learning/review'
 import { newUserSetting } from '../../shared/learning/settings'
-import { CardProgress, ScoreHistory } from '../../shared/records'
+import { CardProgress, type MyCardData, ScoreHistory } from '../../shared/records'
 import type { Id } from '../../shared/records/fields'
 import {
   keyOf,
@@ -18,6 +18,7 @@ import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import type { Tables } from '../store/tables'
 import type { Live } from './live'
+import { bringBackUsed } from './set-news'
 
 /** Only rows about this are asked for; an id that is absent or not above 0 stands for all. */
 type Narrowing = Readonly<Record<string, Id | undefined>>
@@ -100,6 +101,16 @@ export class LearnerRows {
     const isNewest = caller.knownMark !== undefined
     const latest = records.map(record => ({ ...record, lastUpdate: undefined }))
     await table.save(isNewest ? latest : records, mark)
+    await this.bringBack(caller, records, mark)
+  }
+
+  /** The sending device has deleted the cards, too, and hears of them as the others do. */
+  private async bringBack(caller: Caller, records: readonly object[], mark: number) {
+    const { id } = caller.signedIn()
+    const used = records.flatMap(cardsUsedIn)
+    if (used.length && (await bringBackUsed(id, used, mark, this.tables))) {
+      this.live.tell(`learner/${id}`, { mark })
+    }
   }
 
   /** Joins the answers that a device sends with those that are known, on whichever device they were given. */
@@ -127,9 +138,20 @@ export class LearnerRows {
       changed.set(record.id, withUnsent(next, unsentFields(record)))
     }
     await cardProgress.save([...changed.values()], mark)
+    await this.bringBack(caller, [...changed.values()], mark)
     // What devices compute from the answers isn't told: two that don't agree would go on correcting each other.
     if (changed.size) this.live.tell(`learner/${id}`, { mark }, caller.session)
   }
+}
+
+/** The cards that somebody has practised, written about or marked. */
+function cardsUsedIn(record: object): (Id | undefined)[] {
+  const {
+    cardBookmarks = [],
+    cardId,
+    cardIgnores = [],
+  } = record as Partial<CardProgress & MyCardData>
+  return [...(cardId ? [cardId] : []), ...cardBookmarks, ...cardIgnores]
 }
 
 /** The keys of the caller's own records. */

@@ -3,6 +3,7 @@ import { Card, type Topic } from '../../shared/records'
 import { Status } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
 import { among } from '../store/sql'
+import type { Tables } from '../store/tables'
 import { copiedFrom, isUntouched, type SetData } from './copy-set'
 
 /**
@@ -69,6 +70,26 @@ function inPlaces(cards: readonly Card[]): Card[] {
       return next === orderIndex ? card : Card.copy(card, { orderIndex: next })
     })
     .reverse()
+}
+
+/**
+ * Brings back cards that an import has removed, since the learner has used them on a device that was offline then. What
+ * learners delete themselves has no texts any more. Returns whether there were any.
+ */
+export async function bringBackUsed(
+  userId: string,
+  used: readonly (Id | undefined)[],
+  mark: number,
+  tables: Tables,
+): Promise<boolean> {
+  const [isOne, ids] = among('id', used)
+  const isRemoved = `${isOne} AND userId = ? AND status = ${Status.deleted} AND originText <> ''`
+  const removed = await tables.cards.select(isRemoved, ids, userId)
+  const back = removed.map(card =>
+    Card.copy(card, { status: Status.published, lastUpdate: justAfter(card.lastUpdate) }),
+  )
+  if (back.length) await tables.cards.save(back, mark)
+  return back.length > 0
 }
 
 /** The ids of the cards that their learner has practised, marked or written about. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { discussedAs } from '../../shared/learning/own-cards'
-import { Card, Discussion, Topic } from '../../shared/records'
+import { Card, Discussion, MyCardData, Note, Topic } from '../../shared/records'
 import { SetSource, Status, TalkType, TopicStatus } from '../../shared/records/codes'
 import { openStore } from '../store/open-store'
 import { appId, type Device } from '../testing/device'
@@ -107,6 +107,41 @@ test('whoever shared the set that a pupil has hears of questions, and sees the c
   // What a pupil has written into the card isn't shown to others.
   await correct(ben, copy, { backText: 'my secret' })
   expect(await seenBy(omar)).toBe('of quartz')
+})
+
+test('a removed card comes back to a pupil who has used it on a device that was offline', async () => {
+  const admin = await newAdmin('removed-admin')
+  const [tess, ann] = [await learner('removed-tess'), await learner('removed-ann')]
+  const rocks = await newSet(tess, 'Rocks', 'basalt')
+  for (const frontText of ['chalk', 'slate', 'flint']) {
+    await tess.call('addNewCardServer', { card: Card.create({ parentId: rocks.id, frontText }) })
+  }
+  await share(tess, admin, rocks)
+  const copy = await importSet(ann, 'rocks')
+  const { userId } = ann
+  const [practised, noted, marked] = (await cardsOf(ann, copy)).map(({ id }) => id!)
+  const gone = await cardsOf(tess, rocks)
+  await save(tess, ...gone.slice(0, 3).map(card => ({ ...card, status: Status.deleted })))
+  await share(tess, admin, rocks)
+  await importSet(ann, 'rocks')
+  const left = async () => (await cardsOf(ann, copy)).map(({ frontText }) => frontText).sort()
+  expect(await left()).toEqual(['flint'])
+
+  const answered = { history: [1], answerTimes: [Date.now()] }
+  await ann.call('updateCardProgress', { records: [ann.progress(practised!, answered)] })
+  const own = { userId, appId, lastUpdate: later() }
+  const note = Note.create({ ...own, id: noted, cardId: noted, noteContent: 'Hard' })
+  await ann.call('updateObjects', { records: [note] })
+  const marks = { id: copy.id, parentId: copy.id, cardBookmarks: [marked!] }
+  await ann.call('updateMyCardData', { records: [MyCardData.create({ ...own, ...marks })] })
+  expect(await left()).toEqual(['basalt', 'chalk', 'flint', 'slate'])
+
+  // What she deletes herself stays away.
+  await correct(ann, copy, { status: Status.deleted })
+  await ann.call('updateCardProgress', {
+    records: [ann.progress(practised!, { history: [1, 1], answerTimes: [1, 2] })],
+  })
+  expect(await left()).toHaveLength(3)
 })
 
 test('a new field of cards is no change by those who have copied them', async () => {
