@@ -21,12 +21,16 @@ function sizeOf(bytes: Buffer): readonly [width: number, height: number] | undef
   return [(both & 0x3fff) + 1, ((both >> 14) & 0x3fff) + 1]
 }
 
+/** Their numbers lie between those of the segments that hold the size. */
+const otherSegments = [0xc4, 0xc8, 0xcc]
+
 /** The size stands in one of the segments before the first lines. */
 function sizeOfJpeg(bytes: Buffer): readonly [width: number, height: number] | undefined {
-  for (let at = 2; at < bytes.length - 9; ) {
-    const [sign, kind = 0] = bytes.subarray(at, at + 2)
-    if (sign !== 0xff || kind === 0xff) at++
-    else if (kind >= 0xc0 && kind <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(kind)) {
+  for (let at = 2; at >= 0 && at < bytes.length - 9; ) {
+    const kind = bytes[at + 1]!
+    if (bytes[at] !== 0xff) at = bytes.indexOf(0xff, at)
+    else if (kind === 0xff) at++
+    else if (kind >= 0xc0 && kind <= 0xcf && !otherSegments.includes(kind)) {
       return [bytes.readUInt16BE(at + 7), bytes.readUInt16BE(at + 5)]
     } else if (kind === 0xda) return undefined
     else at += kind <= 1 || (kind >= 0xd0 && kind <= 0xd9) ? 2 : 2 + bytes.readUInt16BE(at + 2)
