@@ -2,6 +2,7 @@ import { hasPractice } from '../../shared/learning/topics'
 import type { FirstContent } from '../../shared/packed/first-content'
 import { Card, CardData, Topic } from '../../shared/records'
 import { TopicType } from '../../shared/records/codes'
+import type { Id } from '../../shared/records/fields'
 import { type Json, toJson } from '../../shared/records/json'
 import type { RecordType } from '../../shared/records/record'
 import type { ContentRecords } from './topic-records'
@@ -16,15 +17,26 @@ export function toFirstContent({ topics, lists, cards }: ContentRecords): FirstC
   const hasPackages = tabs.some(({ type }) => type === TopicType.package)
   const end = hasPackages || !tabs[1] ? topics.length : topics.indexOf(tabs[1])
   const inside = topics.slice(2, end).filter(topic => !tabs.includes(topic))
-  const offered = inside.find(hasPractice)
+  const offered = firstGame(inside.filter(hasPractice))
   return {
     // Without theory pages, which are loaded later with the full content.
     topics: [...tabs, ...inside].map(topic => shortJson(Topic, { ...topic, contents: [] })),
-    lists: lists.filter(({ id }) => id === offered?.id).map(list => shortJson(CardData, list)),
+    lists: lists.filter(({ id }) => offered.has(id!)).map(list => shortJson(CardData, list)),
     cards: cards
-      .filter(({ parentId }) => parentId === offered?.id)
+      .filter(({ parentId }) => offered.has(parentId!))
       .map(card => shortJson(Card, card)),
   }
+}
+
+/** The ids of the first topics that have enough cards together for a whole game. */
+function firstGame(topics: readonly Topic[]): ReadonlySet<Id> {
+  const wanted = topics[0]?.questionPracticeNum ?? 0
+  let count = 0
+  const enough = topics.findIndex(({ totalCardNum }) => {
+    count += totalCardNum
+    return count >= wanted
+  })
+  return new Set(topics.slice(0, enough + 1).map(({ id }) => id!))
 }
 
 /** Leaves out fields without a value. */

@@ -1,24 +1,18 @@
 import { Day } from '../basics/day'
-import type { CardProgress, UserSetting } from '../records'
+import { groupBy } from '../basics/group'
+import type { CardProgress, TopicHistory, UserSetting } from '../records'
+import { CardType } from '../records/codes'
+import type { Id } from '../records/fields'
 import { reviewDays } from './settings'
 
-/** The big button offers this many reviews a day. Whoever wants more finds the others in the calendar. */
-export const reviewsPerDay = 30
-
-/** How many of them may belong to passages, which take longer. A longer passage is the only one of its day. */
-export const passageQuestionsPerDay = 10
-
-const fewestNew = 3
-
-/** How many days may have nothing but reviews. */
-const daysOfReviewsOnly = { fewest: 2, most: 5 }
-
 /**
- * The number of new questions for a day. Since each brings more reviews, there are fewer while more reviews
- * wait than a day has room for: half as many if these would fill another game.
+ * The day's work. All games of the big button follow one rule: all questions but one may be due, the most urgent
+ * first, and new ones fill up the game.
  */
-export const newPerDay = (usual: number, waiting: number) =>
-  Math.max(Math.ceil(usual / (1 + waiting / usual)), Math.min(usual, fewestNew))
+export const gamesPerDay = 3
+
+/** A text or a part of a test is a game of its own. It comes after this many other games. */
+const gamesBetweenTexts = 2
 
 interface Passage {
   /** The number of its questions. */
@@ -28,63 +22,55 @@ interface Passage {
 export const countQuestions = (passages: readonly Passage[]) =>
   passages.reduce((sum, { questions }) => sum + questions, 0)
 
-/** The reviews of a day. A passage counts by its questions. */
-export interface DueReviews {
-  /** The number of all questions that are due. */
-  readonly due: number
-  /** The passages among them. */
-  readonly passages: readonly Passage[]
-  /** The number of reviews that are done. */
-  readonly reviewed: number
-  /** The number of questions about passages that were answered, also about new ones. */
-  readonly read: number
-  /** The number of different questions answered today, reviewed ones included. */
-  readonly practised: number
-  /** On how many of the last days with practice nothing new was asked. */
-  readonly daysOfReviews: number
+/** How far the learner has come with the games of the day. */
+export interface GamesPlayed {
+  /** The number of games today. One that was left early counts in part. */
+  readonly today: number
+  /** Whether enough games have passed since the last text or test. */
+  readonly isTimeForText: boolean
 }
 
-/** Whether so few reviews are due that new questions fill up their game. */
-const areFew = (due: number, gameSize: number) => due < gameSize / 2
-
-/**
- * Whether new questions have their turn although many reviews are due. Otherwise, who has time for one game a
- * day would hardly see any. The more reviews wait, the more days belong to them.
- */
-function isTimeForNew({ due, daysOfReviews }: DueReviews, gameSize: number) {
-  const { fewest, most } = daysOfReviewsOnly
-  return daysOfReviews >= Math.min(Math.max(due / gameSize, fewest), most)
+interface Counting {
+  /** The usual number of questions in a game. */
+  readonly size: number
+  /** The folders of the tests, under which these are stored as played. */
+  readonly testFolders: ReadonlySet<Id>
+  /** Answers and games before this time don't matter. */
+  readonly since: number
+  readonly midnight: number
 }
 
-/** The passages among the due questions that the big button still offers today. */
-export function passagesForToday<T extends Passage>(
-  passages: readonly T[],
-  { due, read }: Pick<DueReviews, 'due' | 'read'>,
-  gameSize: number,
-): readonly T[] {
-  if (areFew(due, gameSize)) return passages
-  let asked = read
-  return passages.filter(({ questions }) => {
-    const hasRoom = asked === 0 || asked + questions <= passageQuestionsPerDay
-    if (hasRoom) asked += questions
-    return hasRoom
-  })
-}
-
-/** When the big button offers the reviews of today: before new questions, after them, or not any more. */
-export function turnOfReviews(reviews: DueReviews, gameSize: number) {
-  const { due, reviewed, passages, practised } = reviews
-  const asked =
-    due - countQuestions(passages) + passagesForToday(passages, reviews, gameSize).length
-  if (asked === 0 || reviewed >= reviewsPerDay) return 'over'
-  if (areFew(due, gameSize)) return 'last'
-  return practised === reviewed && isTimeForNew(reviews, gameSize) ? 'last' : 'first'
-}
-
-/** How many reviews of a day are left over when the others fill whole games. */
-export function leftOver({ due, reviewed }: DueReviews, gameSize: number) {
-  const left = (due + reviewed) % gameSize
-  return areFew(left, gameSize) ? left : 0
+/** Counts the games of today, and those since the last text or test, from the answers and the ends of the games. */
+export function countGames(
+  cards: readonly Pick<CardProgress, 'answerTimes' | 'cardId' | 'cardType'>[],
+  ends: readonly Pick<TopicHistory, 'lastUpdate' | 'parentId'>[],
+  { midnight, since, size, testFolders }: Counting,
+): GamesPlayed {
+  const parents = groupBy(ends, ({ lastUpdate = 0 }) => lastUpdate)
+  // Reviews from the calendar have no end of their own. They count for the next one.
+  const times = new Set([...parents.keys(), midnight - 1, Number.POSITIVE_INFINITY])
+  const games = [...times]
+    .sort((one, other) => one - other)
+    .map(time => ({ time, short: new Set<Id>(), inTexts: new Set<Id>() }))
+  for (const { answerTimes, cardId, cardType } of cards) {
+    if (cardType === CardType.passage) continue
+    for (const time of answerTimes) {
+      if (time < since) continue
+      const { inTexts, short } = games.find(game => time <= game.time)!
+      const asked = cardType === CardType.part ? inTexts : short
+      asked.add(cardId!)
+    }
+  }
+  let today = 0
+  let between = gamesBetweenTexts
+  for (const { inTexts, short, time } of games) {
+    const isTest = parents.get(time)?.some(({ parentId }) => testFolders.has(parentId!))
+    const isAlone = isTest || (inTexts.size > 0 && !short.size)
+    const share = isAlone ? 1 : Math.min((short.size + inTexts.size) / size, 1)
+    if (time >= midnight) today += share
+    between = isAlone ? 0 : between + share
+  }
+  return { today, isTimeForText: Math.round(between) >= gamesBetweenTexts }
 }
 
 /**

@@ -17,11 +17,9 @@ export interface StudyDay {
   readonly practised: number
   /** How many of them were due by then. Practising a question before that is no review. */
   readonly reviewed: number
-  /** How many of them were about passages. */
-  readonly read: number
 }
 
-export const idleDay: StudyDay = { practised: 0, reviewed: 0, read: 0 }
+export const idleDay: StudyDay = { practised: 0, reviewed: 0 }
 
 interface Learner {
   readonly setting: UserSetting
@@ -52,11 +50,10 @@ export function studyDays(
     const dates = datesOf(card)
     const planned = isPart ? passages.get(card.realParentId) : dates
     for (const date of dates.keys()) {
-      const { practised, read, reviewed } = days.get(date) ?? idleDay
+      const { practised, reviewed } = days.get(date) ?? idleDay
       days.set(date, {
         practised: practised + 1,
         reviewed: reviewed + Number(planned?.get(date) ?? false),
-        read: read + Number(isPart),
       })
     }
   }

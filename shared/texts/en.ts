@@ -585,9 +585,7 @@ export const en = {
 
   hintCalendar:
     'Based on your study history, a daily review calendar is scheduled in order to optimize your memorization ',
-  hintQuestionToday:
-    'Click to practice the questions scheduled for you today, based on your study history',
-  hintNewQuestions: 'Tap here to learn something new',
+  hintNextGame: 'Each game first asks what is due, then something new. Three games make a day.',
   hintFlashcard: 'Thousands of flashcards that help you remember terms and vocabulary very quickly',
   hintSettingGame: 'You can change the practice settings and select your favorite game types',
   hintPracticeButton: 'Practicing with multiple modes will make your study more efficient',
@@ -687,7 +685,6 @@ export const en = {
   totalScore: 'Total score',
   practicedToday: 'You practiced {0} {question|questions} today',
   todayDone: 'Done for today',
-  reviewsWaiting: '{0} more {question needs|questions need} your review',
 } as const
 
 export type Messages = Record<keyof typeof en, string>

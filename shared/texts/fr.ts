@@ -592,9 +592,8 @@ export const fr: Messages = {
 
   hintCalendar:
     'Vos révisions de chaque jour sont planifiées d’après vos résultats, afin que vous reteniez le plus possible',
-  hintQuestionToday:
-    'Touchez ici pour répondre aux questions prévues aujourd’hui, d’après vos résultats',
-  hintNewQuestions: 'Touchez ici pour apprendre quelque chose de nouveau',
+  hintNextGame:
+    'Chaque partie commence par ce qui est à réviser, puis vient du nouveau. Trois parties font une journée.',
   hintFlashcard: 'Des milliers de cartes pour retenir très vite les termes et le vocabulaire',
   hintSettingGame:
     'Vous pouvez modifier les réglages de l’entraînement et choisir vos types de jeux préférés',
@@ -700,5 +699,4 @@ export const fr: Messages = {
   totalScore: 'Score total',
   practicedToday: 'Aujourd’hui, vous avez répondu à {0} {question|questions}',
   todayDone: 'Terminé pour aujourd’hui',
-  reviewsWaiting: '{0} {autre question est|autres questions sont} à réviser',
 }

@@ -582,9 +582,8 @@ export const vi: Messages = {
 
   hintCalendar:
     'Dựa trên lịch sử luyện tập, chúng tôi sẽ đề xuất nội dung học mỗi ngày để tối ưu hoá việc học của bạn',
-  hintQuestionToday:
-    'Nhấn vào đây để luyện tập các câu hỏi dành cho bạn hôm nay, dựa trên lịch sử học tập của bạn',
-  hintNewQuestions: 'Nhấn vào đây để học điều mới',
+  hintNextGame:
+    'Mỗi lượt chơi hỏi trước những câu cần ôn, rồi đến câu mới. Ba lượt là đủ cho một ngày.',
   hintFlashcard: 'Hàng ngàn thẻ giúp bạn nhớ khái niệm và từ vựng rất nhanh',
   hintSettingGame:
     'Bạn có thể thay đổi cài đặt luyện tập và chọn các loại hình luyện tập yêu thích',
@@ -688,5 +687,4 @@ export const vi: Messages = {
   totalScore: 'Tổng điểm',
   practicedToday: 'Hôm nay bạn đã luyện tập {0} câu',
   todayDone: 'Hôm nay đã xong',
-  reviewsWaiting: 'Còn {0} câu cần luyện tập',
 }

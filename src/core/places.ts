@@ -5,7 +5,8 @@ import type { Id } from '../../shared/records/fields'
 
 /** All screens and their parameters. */
 export interface Places {
-  home: { rootTopicId?: Id; hasTour?: boolean }
+  /** With `goesOn`, the game of the big button begins. */
+  home: { rootTopicId?: Id; hasTour?: boolean; goesOn?: boolean }
   folder: { topic: Topic }
   topic: { topic: Topic; parent?: Topic; bucket?: Bucket }
   theory: { topic: Topic; pages: string[] }
@@ -64,6 +65,8 @@ export interface GameOptions {
   /** The cards to play: all cards of these topics, or only those given in `cards` or `cardIds`. */
   topics?: Topic[]
   cards?: Card[]
+  /** More cards, for when some questions ask several of the `cards` and the game would be shorter. */
+  spare?: Card[]
   cardIds?: CardIds
   /** How many of the cards to ask at most, if the learner has just chosen a number. */
   most?: number

@@ -21,6 +21,7 @@ export type PreferenceKey =
   | 'leftSession'
   | 'deviceId'
   | 'newCardsFirst'
+  | 'chosenTopic'
   | 'seenVersion'
   | '12_topic_selected'
   | `syn_profile_${string}`

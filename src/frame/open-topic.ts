@@ -1,6 +1,7 @@
 import { hasPractice, isLesson } from '../../shared/learning/topics'
 import type { Card, Topic } from '../../shared/records'
 import { type GameOptions, goTo, type Place } from '../core/places'
+import { preferences } from '../device/preferences'
 import { sounds } from '../device/sounds'
 
 /** Opens a topic, depending on its type: a practice, its cards, a lesson, or a list of topics. */
@@ -25,5 +26,7 @@ export function practise(
   cards?: Card[],
 ) {
   sounds.play('SFX_Play.mp3')
+  // The big button goes on with it.
+  if (topics.length === 1) void preferences.set('chosenTopic', topics[0]!.id!)
   goTo({ name: 'game', mode, source: 'TOPIC', topic, topics, cards, previous })
 }

@@ -1,6 +1,6 @@
 import { AppConstants } from '../../../shared/basics/constants'
 import { Day } from '../../../shared/basics/day'
-import type { DueReviews } from '../../../shared/learning/review-plan'
+import { countGames, countQuestions, type GamesPlayed } from '../../../shared/learning/review-plan'
 import { idleDay, type StudyDay, studyDays } from '../../../shared/learning/study-days'
 import { dateAt, type TimeZones, withPresentZone } from '../../../shared/learning/time-zones'
 import { KeptText } from '../../../shared/records'
@@ -9,17 +9,35 @@ import { parseJson } from '../../../shared/records/json'
 import { settings } from '../../core/settings'
 import type { Owner } from '../sync/owner'
 import type { CardProgressTable } from './card-progress'
+import type { TopicHistoryTable } from './topic-progress'
 
 const zonesId = 'time zones'
 
-/** How many days before today determine whether something new has its turn. */
+/** How many days before today determine whether a text or a test has its turn. */
 const daysBefore = 14
+
+/** What is due today, and what the learner has done. */
+export interface DayStanding extends StudyDay {
+  /** The number of all questions that are due. */
+  readonly due: number
+  /** How many of them belong to texts. */
+  readonly dueInTexts: number
+}
+
+/** What tells one game from another. */
+export interface GameFacts {
+  /** The usual number of questions. */
+  readonly size: number
+  /** The folders of the tests. */
+  readonly testFolders: ReadonlySet<Id>
+}
 
 /** What was studied on each day, and what is due. All of it follows from the progress with the cards. */
 export class Days {
   constructor(
     private readonly owner: Owner,
     private readonly progress: CardProgressTable,
+    private readonly histories: TopicHistoryTable,
   ) {}
 
   /**
@@ -48,21 +66,29 @@ export class Days {
     return new Map([...days].filter(([day]) => day >= first))
   }
 
-  async today(): Promise<DueReviews> {
+  async today(): Promise<DayStanding> {
     const today = Day.start(Date.now())
     const [due, passages, studied] = await Promise.all([
       this.reviews(today, today),
       this.progress.duePassages(Day.add(today, 1)),
-      this.studied(Day.add(today, -daysBefore)),
+      this.studied(today),
     ])
-    const before = [...studied].filter(([day]) => day < today).reverse()
-    const hadNew = before.findIndex(([, { practised, reviewed }]) => practised > reviewed)
     return {
       ...(studied.get(today) ?? idleDay),
       due: due.get(today) ?? 0,
-      passages,
-      daysOfReviews: hadNew < 0 ? before.length : hadNew,
+      dueInTexts: countQuestions(passages),
     }
+  }
+
+  /** The games of today, and of the days before as far as they matter. */
+  async games({ size, testFolders }: GameFacts): Promise<GamesPlayed> {
+    const today = Day.start(Date.now())
+    const since = Day.add(today, -daysBefore)
+    const [cards, ends] = await Promise.all([
+      this.progress.answeredSince(since),
+      this.histories.since(since),
+    ])
+    return countGames(cards, ends, { size, testFolders, since, midnight: today })
   }
 
   private async dictionaryIds(): Promise<Id[]> {

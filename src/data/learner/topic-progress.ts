@@ -41,6 +41,11 @@ export class TopicHistoryTable extends SyncedTable<TopicHistory> {
     })
   }
 
+  /** The games that ended since a time. */
+  since(time: number): Promise<TopicHistory[]> {
+    return this.load('lastUpdate >= ?', [String(time)])
+  }
+
   /** The scores of one topic, the latest last. */
   async ofTopic(topicId: Id): Promise<TopicHistory[]> {
     return (await this.load('parentId = ?', [topicId])).sort(byTime)

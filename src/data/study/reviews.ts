@@ -1,8 +1,7 @@
 import { Day } from '../../../shared/basics/day'
 import { groupBy, inParts } from '../../../shared/basics/group'
 import { within } from '../../../shared/basics/within'
-import { byUrgency, countQuestions, passagesForToday } from '../../../shared/learning/review-plan'
-import { idleDay } from '../../../shared/learning/study-days'
+import { byUrgency, countQuestions } from '../../../shared/learning/review-plan'
 import type { Card, CardProgress } from '../../../shared/records'
 import { CardType, SourceCode, Status } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
@@ -22,33 +21,29 @@ const patienceMs = 3000
 
 /**
  * The next cards to review on a day, the most urgent first. Cards that aren't on the device or that
- * `askable` leaves out are skipped. Without a `day`, these are today's, with only as many passages as the big
- * button offers.
+ * `askable` leaves out are skipped. `texts` tells whether those with questions of their own come too, or alone.
  */
 export async function cardsToReview(
-  day: number | undefined,
+  day: number,
   most: number,
   askable: (cards: readonly Card[]) => Promise<readonly Card[]> = async cards => cards,
+  texts: 'with' | 'without' | 'only' = 'with',
 ): Promise<CardIds> {
-  const { days, progress } = learner()
+  const { progress } = learner()
   const today = Day.start(Date.now())
-  const date = day ?? today
-  const until = Day.add(date, 1)
-  const [cards, passages, studied] = await Promise.all([
-    progress.due(until),
-    progress.duePassages(until),
-    days.studied(today),
-  ])
-  const isThen = ({ reviewDate }: CardProgress) => date <= today || reviewDate >= date
+  const until = Day.add(day, 1)
+  const [cards, passages] = await Promise.all([progress.due(until), progress.duePassages(until)])
+  const isThen = ({ reviewDate }: CardProgress) => day <= today || reviewDate >= day
   const short = cards.filter(card => card.cardType !== CardType.passage && isThen(card))
   const ownPassages = passages
     .filter(({ progress }) => isThen(progress))
     .sort((a, b) => a.progress.reviewDate - b.progress.reviewDate)
-  const due = short.length + countQuestions(ownPassages)
-  const { read } = studied.get(today) ?? idleDay
-  const toRead =
-    day === undefined ? passagesForToday(ownPassages, { due, read }, most) : ownPassages
-  for (const game of gamesOf(byUrgency(short, settings(), date), toRead, most)) {
+  const games = gamesOf(
+    texts === 'only' ? [] : byUrgency(short, settings(), day),
+    texts === 'without' ? [] : ownPassages,
+    most,
+  )
+  for (const game of games) {
     const found = await findCards(game, askable)
     if (found.size) return found
   }

@@ -150,9 +150,9 @@ async function openStudent(edition: Edition) {
         ),
         due: numbered(await progress.countDue(Day.add(today, 200))),
         studied: Object.fromEntries(
-          [...(await calendar.studied(first))].map(([day, { practised, read, reviewed }]) => [
+          [...(await calendar.studied(first))].map(([day, { practised, reviewed }]) => [
             Day.number(day),
-            { practised, read, reviewed },
+            { practised, reviewed },
           ]),
         ),
         score: exam && [exam.score.listeningCorrect, exam.score.readingCorrect],
@@ -219,16 +219,15 @@ function follow(
     const date = Math.max(dueAfter(of), today)
     due[date] = (due[date] ?? 0) + (questionsIn(of[0]!.cardId) || 1)
   }
-  const studied: Record<number, { practised: number; read: number; reviewed: number }> = {}
+  const studied: Record<number, { practised: number; reviewed: number }> = {}
   for (const of of ofCard.values()) {
     const { cardId, isPart, parentId } = of[0]!
     if (!isPart && questionsIn(cardId)) continue
     const decides = isPart ? ofCard.get(parentId)! : of
     for (const date of new Set(of.map(one => one.date))) {
-      studied[date] ??= { practised: 0, read: 0, reviewed: 0 }
+      studied[date] ??= { practised: 0, reviewed: 0 }
       const day = studied[date]
       day.practised++
-      if (isPart) day.read++
       const before = decides.filter(one => one.date < date)
       if (before.length && dueAfter(before) <= date) day.reviewed++
     }

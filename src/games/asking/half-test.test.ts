@@ -16,8 +16,10 @@ import { network } from '../../device/network'
 import { openMemoryDatabases } from '../../storage/memory'
 import { logOf } from '../playing/record'
 import { answerQuestion, beginRound, nextQuestion } from '../playing/round'
-import { examParts, findTopics, gameOf, nextTest } from './next-topic'
+import { gameOf } from './next-game'
+import { findTopics, nextOfExam } from './next-topic'
 import { prepareGame } from './prepare'
+import { loadToday } from './today'
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 9, 18) })
@@ -47,7 +49,11 @@ async function answer(game: GameOptions, count: number) {
   return questions.map(({ card }) => card.id!)
 }
 
-const bigGame = async () => gameOf((await nextTest(examParts(await loadRootTopics())))!)
+async function bigGame() {
+  const roots = await loadRootTopics()
+  const today = await loadToday()
+  return (await gameOf(roots[0]!, today, await nextOfExam(roots, today)))!
+}
 const gameIn = (test: Topic): GameOptions => ({
   mode: 'practice',
   source: 'TOPIC',
@@ -69,7 +75,7 @@ test('a test that was left goes on with its next question, and when it is done, 
     expect(next.topics![0]!.id, round).toBe(topic.id)
     expect(await answer(next, 2), round).toEqual(all.slice(6))
     expect(await answer(game, all.length - 8), round).toEqual(all.slice(8))
-    expect((await bigGame()).topics![0]!.id, round).not.toBe(topic.id)
+    expect((await bigGame()).topics?.[0]?.id, round).not.toBe(topic.id)
     expect(await answer(game, 6), round).toEqual(all)
   }
 })

@@ -1,18 +1,21 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { readFiles, sourceFolder } from '../../../content/files/files'
 import { packAll } from '../../../content/packing/app-files'
+import { AppConstants } from '../../../shared/basics/constants'
 import { Day } from '../../../shared/basics/day'
 import { newUuid } from '../../../shared/basics/uuid'
 import { EditionConfig } from '../../../shared/editions/config'
 import { listening } from '../../../shared/editions/listening'
 import { newCardProgress } from '../../../shared/learning/review'
-import { reviewsPerDay } from '../../../shared/learning/review-plan'
 import { kinds, type Question } from '../../../shared/questions/kinds/kinds'
 import { cardsOf, type Verdict } from '../../../shared/questions/parts/question'
 import { Card, CardData, Topic } from '../../../shared/records'
-import type { GameOptions, Place } from '../../core/places'
+import { TopicType } from '../../../shared/records/codes'
+import type { GameOptions } from '../../core/places'
 import { beginAsGuest } from '../../core/session'
 import { settings, useSettings } from '../../core/settings'
+import { ownRootOf } from '../../data/content/own'
+import { addOwnCard, createOwnTopic } from '../../data/content/own-topics'
 import { loadChildTopics, loadRootTopics } from '../../data/content/topics'
 import { learner } from '../../data/learner/learner'
 import { updateReminders } from '../../data/learner/reminders'
@@ -27,20 +30,13 @@ import { openMemoryDatabases } from '../../storage/memory'
 import { logOf } from '../playing/record'
 import { answerQuestion, beginRound, nextQuestion, type Round, totalPoints } from '../playing/round'
 import { seeded } from '../testing/fixtures'
-import {
-  bigStep,
-  examParts,
-  findTopics,
-  gameOf,
-  nextInTurn,
-  nextTest,
-  nextTopic,
-} from './next-topic'
+import { gameOf, stepOf } from './next-game'
+import { nextOfExam, nextOwn, nextTopic } from './next-topic'
 import { isTest, prepareGame } from './prepare'
-import { loadToday, reviewOf, type Today } from './today'
+import { loadToday, type Today } from './today'
+import { testsIn, topicsInside } from './topics-inside'
 
 const zone = process.env.TZ
-const home: Place = { name: 'home' }
 const root = Topic.create({ id: '1', name: 'Practice', database: 2 })
 
 /** The number of cards in each topic of the tab. Two of the topics are in the introduction. */
@@ -90,22 +86,18 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-/** What home offers: the parts of an exam in turns, or the topics of its tab; then the folders that follow. */
-async function nextOf(tab: Topic, others: readonly Topic[], today: Today) {
-  const parts = others.length ? examParts(await loadRootTopics()) : []
-  const next = parts.length
-    ? await nextTest(parts, today)
-    : await nextTopic(tab, await loadChildTopics(tab), today)
-  return next ?? nextInTurn(others, today)
+/** What home offers in a tab or, without one, in an exam. */
+async function nextOf(tab: Topic | undefined, today: Today) {
+  return tab
+    ? nextTopic(tab, await loadChildTopics(tab), today)
+    : nextOfExam(await loadRootTopics(), today)
 }
 
 /** The game that the big button starts, if there is a button. */
-async function bigGame(tab: Topic, ...others: Topic[]): Promise<GameOptions | undefined> {
+async function bigGame(tab?: Topic): Promise<GameOptions | undefined> {
   const today = await loadToday()
-  const next = await nextOf(tab, others, today)
-  const step = bigStep(today, next)
-  if (step === 'review') return reviewOf(home)
-  return step === 'learn' ? gameOf(next!, today) : undefined
+  const next = await nextOf(tab, today)
+  return stepOf(today, next) && gameOf(root, today, next)
 }
 
 function verdictOn(question: Question, isRight: () => boolean): Verdict {
@@ -136,42 +128,38 @@ async function play(game: GameOptions, knowledge: number, random: () => number) 
   return questions
 }
 
-test('a month of tapping the big button reviews all that is due, and leads through every topic', async () => {
+test('each game asks all that is due but for one question, and new ones, as long as there are any', async () => {
   const random = seeded(7)
   const cardCount = await openTab()
   const met = new Map<string, string>()
-
   for (let day = 0; day < 31; day++) {
     const morning = Day.add(new Date(2026, 2, 9).getTime(), day)
     vi.setSystemTime(morning + 18 * 3_600_000)
     const seenToday = new Set<string>()
-
-    for (let games = 0; ; games++) {
-      expect(games, `games on day ${day}`).toBeLessThan(15)
+    for (let games = 0; games < 4; games++) {
       const dueNow = new Set(
         (await learner().progress.load())
           .filter(({ reviewDate }) => reviewDate <= morning)
           .map(({ cardId }) => cardId),
       )
       const today = await loadToday()
-      expect(today.due).toBe(dueNow.size)
-      expect(today.practised).toBe(seenToday.size)
-
+      expect(today).toMatchObject({ due: dueNow.size, practised: seenToday.size })
+      const left = cardCount - met.size
+      expect(today.isDone, `after ${games} games on day ${day}`).toBe(games > 2)
       const game = await bigGame(root)
       if (!game) break
       const questions = await play(game, 0.8, random)
+      // Some questions ask several cards.
+      if (dueNow.size + left > 20) expect(questions, `day ${day}`).toHaveLength(10)
       const cards = new Set(questions.flatMap(cardsOf))
-
-      expect(cards.size).toBeGreaterThan(0)
+      const reviewed = [...cards].filter(({ id }) => dueNow.has(id)).length
+      expect(reviewed).toBeGreaterThanOrEqual(Math.min(dueNow.size, 9))
       for (const { id, topicName } of cards) {
-        // Due cards come first. New ones fill up the game if few are due, and no card is repeated before it is.
-        const isExpected = dueNow.has(id) || (dueNow.size < 5 && !met.has(id!))
-        expect(isExpected, `card ${id} on day ${day}`).toBe(true)
+        expect(dueNow.has(id) || !met.has(id!), `card ${id} on day ${day}`).toBe(true)
         met.set(id!, met.get(id!) ?? topicName)
         seenToday.add(id!)
       }
     }
-    expect(seenToday.size, `questions on day ${day}`).toBeLessThan(80)
   }
   expect(met.size).toBe(cardCount)
   expect([...new Set(met.values())]).toEqual(names)
@@ -189,24 +177,19 @@ test('new questions do not wait for a review that a stalled line does not bring'
   onTestFinished(() => connect({ fetch }))
   connect({ fetch: () => new Promise(() => {}) })
   const today = await loadToday()
-  expect(today).toMatchObject({ due: 1, takesAlong: true })
+  expect(today.due).toBe(1)
   const next = (await nextTopic(root, await loadChildTopics(root), today))!
-  expect(await gameOf(next, today)).toMatchObject({ cards: next.cards })
+  expect((await gameOf(root, today, next))?.cards).toEqual(next.cards?.slice(0, 10))
 })
 
 interface Learner {
   knowledge: number
-  isAway?: (day: number) => boolean
-  gamesADay?: number
+  gamesOn(day: number): number
   timeZone?: string
 }
 
 /** Lets a learner follow the big button in the evenings of these days. */
-async function* evenings(
-  days: number,
-  { knowledge, isAway, gamesADay = 99, timeZone }: Learner,
-  ...tabs: [Topic, ...Topic[]]
-) {
+async function* evenings(days: number, { knowledge, gamesOn, timeZone }: Learner, tab?: Topic) {
   if (timeZone) process.env.TZ = timeZone
   vi.spyOn(notifications, 'areHere', 'get').mockReturnValue(true)
   const reminders = vi.spyOn(notifications, 'replaceAll').mockResolvedValue()
@@ -223,13 +206,14 @@ async function* evenings(
     )
     expect(shown.get(today) ?? 0, `calendar on day ${day}`).toBe(due)
     expect(reminder?.title ?? '0', `reminder on day ${day}`).toMatch(new RegExp(`^${due}\\b`))
-    if (isAway?.(day)) continue
+    if (!gamesOn(day)) continue
 
     vi.setSystemTime(date.setHours(18))
     const games: { game: GameOptions; questions: Question[] }[] = []
-    for (let game = await bigGame(...tabs); game; game = await bigGame(...tabs)) {
-      games.push({ game, questions: await play(game, knowledge, random) })
-      if (games.length === gamesADay) break
+    while (games.length < gamesOn(day)) {
+      const game = await bigGame(tab)
+      expect(game, `game ${games.length} on day ${day}`).toBeDefined()
+      games.push({ game: game!, questions: await play(game!, knowledge, random) })
     }
     await updateReminders(learner().days, new AbortController().signal)
     yield { day, due, games }
@@ -245,107 +229,120 @@ const askedIn = (questions: readonly Question[]) =>
   )
 const countAsked = (questions: readonly Question[]) => askedIn(questions).length
 
-test.each<[string, Learner]>([
-  [
-    'knows half, and is away for three weeks',
-    { knowledge: 0.55, isAway: day => day > 11 && day < 33 },
-  ],
-  ['has time at weekends', { knowledge: 0.8, isAway: day => day % 7 < 5 }],
-  ['lives in Berlin', { knowledge: 0.8, timeZone: 'Europe/Berlin' }],
-  ['lives in Beirut', { knowledge: 0.8, timeZone: 'Asia/Beirut' }],
+const always = (games: number) => () => games
+
+const usual = { knowledge: 0.8 }
+
+test.each<[string, Learner, met: number, waiting: number]>([
+  ['one game a day', { ...usual, gamesOn: always(1) }, 50, 30],
+  ['three games', { ...usual, gamesOn: always(3), timeZone: 'Europe/Berlin' }, 180, 45],
+  ['six games', { ...usual, gamesOn: always(6), timeZone: 'Asia/Beirut' }, 350, 70],
+  ['two weeks of holidays', { ...usual, gamesOn: day => (day > 5 && day < 20 ? 0 : 3) }, 120, 60],
+  ['time at weekends', { ...usual, gamesOn: day => (day % 7 < 5 ? 0 : 6) }, 80, 110],
 ])(
-  'who %s is told the same number everywhere, and learns something new each time',
-  async (_, who) => {
+  'who has %s is told the same number everywhere, plays full games, and learns of all subjects',
+  async (_, who, leastMet, mostWaiting) => {
     useDatabases(await openMemoryDatabases(content))
     beginAsGuest('guest')
     const [tab] = await loadRootTopics()
     const subjects = await loadChildTopics(tab!)
-    const visits = new Set<Topic>()
-    for await (const { day, due, games } of evenings(40, who, tab!)) {
-      const asked = askedIn(games.flatMap(({ questions }) => questions))
-      const reviewed = asked.filter(({ progress }) => progress).length
-      expect(reviewed, `reviews on day ${day}`).toBeGreaterThanOrEqual(Math.min(due, 20))
-      expect(reviewed, `reviews on day ${day}`).toBeLessThan(reviewsPerDay + 10)
-      expect(asked.length, `new questions on day ${day}`).toBeGreaterThan(reviewed)
-      for (const { topics: [topic] = [] } of games.map(one => one.game)) {
-        const subject = subjects.find(
-          ({ id, childTopics }) =>
-            id === topic?.id || (topic && findTopics(childTopics, topic.name).length),
-        )
-        if (subject) visits.add(subject)
+    const met = new Set<string>()
+    const visits = new Set<Topic | undefined>()
+    const texts: boolean[] = []
+    for await (const { day, games } of evenings(31, who, tab!)) {
+      for (const { questions } of games) {
+        const isText = questions[0]!.kind === 'passage'
+        texts.push(isText)
+        expect(isText || questions.length === 10, `a full game on day ${day}`).toBe(true)
+        for (const { id, topicId } of questions.flatMap(cardsOf)) {
+          met.add(id!)
+          visits.add(
+            subjects.find(one => topicsInside([one]).some(({ topic }) => topic.id === topicId)),
+          )
+        }
       }
+      const { isDone } = await loadToday()
+      expect(isDone, `done on day ${day}`).toBe(games.length >= 3)
     }
+    const near = texts.map((isText, at) => isText && texts.slice(at + 1, at + 3).some(Boolean))
+    expect(near, 'texts at most in one of three games').not.toContain(true)
+    expect(met.size).toBeGreaterThan(leastMet)
+    expect((await loadToday()).due).toBeLessThan(mostWaiting)
     // One subject has only recordings, which need a network.
-    expect(visits.size).toBe(subjects.length - 1)
+    if (who.gamesOn(0) > 1) expect(visits.size).toBe(subjects.length - 1)
   },
 )
 
-test('a month of English has only few passages a day, among short questions', async () => {
-  useDatabases(await openMemoryDatabases(content))
-  beginAsGuest('guest')
-  const tab = (await loadRootTopics()).find(({ name }) => name === 'English')!
-  const read = new Set<string>()
-  for await (const { day, games } of evenings(31, { knowledge: 0.9 }, tab)) {
-    const asked = games.flatMap(({ questions }) => questions)
-    const passages = asked.filter(({ kind }) => kind === 'passage')
-    for (const { card } of passages) read.add(card.id!)
-    expect(countAsked(passages), `questions about passages on day ${day}`).toBeLessThan(25)
-    const short = asked.flatMap(cardsOf).length - passages.length
-    expect(short, `short questions on day ${day}`).toBeGreaterThan(7)
-    expect(countAsked(asked), `questions on day ${day}`).toBeLessThan(55)
-  }
-  expect(read.size).toBeGreaterThan(8)
-})
-
-/** Opens the exam for a learner, and returns its packages. */
+/** Opens the exam for a learner. */
 async function openExam() {
   onTestFinished(useEdition(listening))
   useSettings()
   useDatabases(await openMemoryDatabases(packAll(readFiles(`content/${listening.contentFolder}`))))
   beginAsGuest('guest')
-  const [heard, read, words] = await loadRootTopics()
-  return [heard!, read!, words!] as const
 }
 
-test.each([0.95, 0.55])(
-  'who knows %d of an exam meets all of its tests in two weeks',
-  async knowledge => {
-    const tabs = await openExam()
-    const tests = findTopics(tabs.slice(0, 2), '').map(({ topic }) => topic.id)
-    const met = new Set<string>()
-    const topics = new Set<string>()
-    for await (const { day, games } of evenings(14, { knowledge }, ...tabs)) {
-      const asked = games.flatMap(({ questions }) => questions)
-      const before = met.size
-      for (const { id } of asked.flatMap(cardsOf)) met.add(id!)
-      for (const { game } of games) if (game.cards) topics.add(game.topics![0]!.id!)
-      expect(met.size, `new questions by day ${day}`).toBeGreaterThan(before)
-      // The longest test has 39 questions.
-      expect(countAsked(asked), `questions on day ${day}`).toBeLessThan(reviewsPerDay + 40)
+test('an exam asks one part of its tests a day, then all of them again, among reviews and words', async () => {
+  await openExam()
+  const tests = testsIn(await loadRootTopics()).map(({ topic }) => topic)
+  const played: string[] = []
+  for await (const { day, games } of evenings(31, { knowledge: 0.8, gamesOn: always(3) })) {
+    const parts = games.filter(({ game }) => isTest(game))
+    expect(parts, `tests on day ${day}`).toHaveLength(1)
+    for (const { game, questions } of parts) {
+      const [topic] = game.topics!
+      expect(questions, topic!.name).toHaveLength(topic!.totalCardNum)
+      played.push(topic!.id!)
     }
-    expect([...topics]).toEqual(expect.arrayContaining(tests))
-  },
-)
+    for (const { questions } of games) expect(countAsked(questions)).toBeGreaterThan(5)
+  }
+  const all = tests.map(({ id }) => id!).sort()
+  expect(played.slice(0, all.length).sort()).toEqual(all)
+  // A short part may have been reviewed whole in between.
+  expect(new Set(played.slice(all.length)).size).toBeGreaterThan(all.length - 4)
+})
 
-// Summer time begins within this month, in Beirut at midnight.
-test.each(['Europe/Berlin', 'Asia/Beirut'])(
-  'one game a day in %s leads through both halves of an exam, and often to something new',
-  async timeZone => {
-    const [heard, read, words] = await openExam()
-    const who = { knowledge: 0.8, gamesADay: 1, timeZone }
-    const newOn = new Map<number, Topic>()
-    for await (const { day, games } of evenings(31, who, heard, read, words)) {
-      const [{ game }] = games as [(typeof games)[number]]
-      if (game.cards) newOn.set(day, game.topics![0]!)
+test('the big button goes on with the subject that the learner has chosen', async () => {
+  useDatabases(await openMemoryDatabases(content))
+  beginAsGuest('guest')
+  const [tab] = await loadRootTopics()
+  const geography = (await loadChildTopics(tab!)).find(({ name }) => name === 'Geography')!
+  const inside = new Map(topicsInside([geography]).map(({ topic }) => [topic.id, topic.name]))
+  const asia = [...inside].find(([, name]) => name === 'Capitals of Asia')!
+  vi.spyOn(preferences, 'get').mockImplementation(async key =>
+    key === 'chosenTopic' ? asia[0]! : '',
+  )
+  const met = new Set<string>()
+  const who = { knowledge: 0.9, gamesOn: always(3) }
+  for await (const { games } of evenings(21, who, tab!)) {
+    for (const { id, topicId } of games.flatMap(({ questions }) => questions.flatMap(cardsOf))) {
+      expect([...inside.keys()]).toContain(topicId)
+      met.add(id!)
     }
-    const halves = [...newOn.values()].map(({ name }) => findTopics([heard], name).length > 0)
-    expect(halves).toEqual(halves.map((_, index) => index % 2 === 0))
-    const days = [...newOn.keys()]
-    const waits = days.slice(1).map((day, index) => day - days[index]!)
-    expect(Math.max(...waits), 'days from one test to the next').toBeLessThan(7)
-    expect(days.length).toBeGreaterThan(6)
-  },
-)
+  }
+  expect(met.size).toBeGreaterThan(150)
+})
+
+test('own words are asked until they are half learnt, new ones and old ones, before anything else', async () => {
+  useDatabases(await openMemoryDatabases(content))
+  beginAsGuest('guest')
+  const own = await createOwnTopic('For tomorrow', AppConstants.myDataRootId)
+  for (let word = 0; word < 15; word++) {
+    await addOwnCard(own, Card.create({ frontText: `word ${word}`, backText: `meaning ${word}` }))
+  }
+  const folder = ownRootOf(TopicType.own)!
+  const right = new Map<string, number>()
+  for (let game = 0; game < 3; game++) {
+    const today = await loadToday()
+    const next = await nextOwn(folder, await loadChildTopics(folder), today)
+    const questions = await play((await gameOf(folder, today, next))!, 1, seeded(game))
+    for (const { id, topicId } of questions.flatMap(cardsOf)) {
+      expect(topicId).toBe(own.id)
+      right.set(id!, (right.get(id!) ?? 0) + 1)
+    }
+  }
+  expect(right.size).toBe(15)
+  expect(Math.min(...right.values())).toBe(2)
+})
 
 test.each([1, 2, 3])(
   'ten games of the big button bring every kind that can be judged',

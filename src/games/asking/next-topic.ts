@@ -4,67 +4,32 @@ import { shuffled } from '../../../shared/basics/random'
 import { EditionConfig } from '../../../shared/editions/config'
 import { isPassage } from '../../../shared/learning/cards'
 import { levelSize } from '../../../shared/learning/levels'
-import { passageQuestionsPerDay } from '../../../shared/learning/review-plan'
-import { hasLevels, isPassed, isReleased } from '../../../shared/learning/topics'
+import { isPassed } from '../../../shared/learning/topics'
 import { isJudged } from '../../../shared/questions/kinds/kinds'
 import type { Card, Topic } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
-import type { GameOptions } from '../../core/places'
 import { settings } from '../../core/settings'
 import { loadCardsOf, loadNewCardIds } from '../../data/content/cards'
+import { cardParentIds, loadCardLists, loadChildTopics } from '../../data/content/topics'
+import { vocabularyRoot } from '../../data/content/vocabulary'
+import { learner } from '../../data/learner/learner'
 import { openQuestions } from '../../data/study/open-questions'
+import { preferences } from '../../device/preferences'
 import { playableNow } from './playable'
-import { questionsOf } from './prepare'
-import { reviewsToTakeAlong, type Today } from './today'
+import { questionCount } from './prepare'
+import type { Today } from './today'
+import { canBeLearnt, type Found, testsIn, topicsInside } from './topics-inside'
 
-export interface Found {
-  topic: Topic
-  /** The folders that contain the topic, from the outermost to the innermost. */
-  folders: readonly Topic[]
-}
-
-/** All topics with cards at any depth, in the order of the lists. */
-function topicsInside(topics: readonly Topic[], folders: readonly Topic[] = []): Found[] {
-  return topics.flatMap(topic =>
-    topic.totalCardNum > 0
-      ? [{ topic, folders }]
-      : topicsInside(topic.childTopics, [...folders, topic]),
-  )
-}
-
-/** The next topic to learn, with some cards that the learner has never answered. */
+/** The next topic to learn, with the cards for a game. */
 export interface Next extends Found {
   /** The innermost folder. */
   parent: Topic
-  /** Undefined if the cards aren't on the device. */
+  /** The first ones are of this topic, and others follow if it has too few. Undefined if they aren't on the device. */
   cards?: Card[]
-  /** Whether the cards are passages with questions. */
-  isPassage?: boolean
-}
-
-/**
- * What the big button starts, until the day's work is done. If there is nothing new, reviews don't wait for
- * it. After half of the day's new questions, no passage is begun.
- */
-export function bigStep(today: Today, next?: Next): Today['step'] {
-  const { due, goal, practised, rest, reviewed, step } = today
-  const isTooMuch = next?.isPassage && practised - reviewed >= goal / 2
-  if (step !== 'learn' || (next && !isTooMuch)) return step
-  return due > rest ? 'review' : 'done'
-}
-
-/** The game with these new questions. Tests and passages are asked alone. */
-export async function gameOf(next: Next, today?: Today): Promise<GameOptions> {
-  const { topic, parent, cards, isPassage } = next
-  const isAlone = !cards || isPassage || topic.examCardNum > 0
-  const reviews = !today || isAlone ? [] : await reviewsToTakeAlong(today)
-  return {
-    mode: 'practice',
-    source: 'TOPIC',
-    topic: parent,
-    topics: [topic],
-    cards: cards && [...cards, ...reviews],
-  }
+  /** Whether the game is a text with its questions, or a part of a test. */
+  isAlone?: boolean
+  /** Whether this comes before anything else: a test that was begun, or half-learnt own cards. */
+  isUrgent?: boolean
 }
 
 /**
@@ -78,73 +43,122 @@ interface Candidate extends Found {
 }
 
 /**
- * Chooses the next topic with new questions. Levels that were started come first, then the subject
- * with the fewest answered cards and, within it, the part with the fewest, so that the learner
- * progresses evenly. A day with a passage goes on with short questions, if there are any. Repetition is
- * left to the reviews.
+ * Chooses the next topic with new questions. What the learner has chosen comes first, and levels that were started;
+ * then the subject with the fewest answered cards and, within it, the part with the fewest, so that the learner
+ * progresses evenly. Repetition is left to the reviews.
  */
 export async function nextTopic(
   root: Topic,
   topics: readonly Topic[],
   today?: Today,
 ): Promise<Next | undefined> {
-  const all = topicsInside(topics).filter(({ topic }) => hasLevels(topic) && isReleased(topic))
-  const visited = all.filter(({ topic }) => topic.progress)
-  const known = await loadNewCardIds(visited.map(({ topic }) => topic))
+  const all = topicsInside(topics).filter(found => canBeLearnt(found) && !found.topic.examCardNum)
+  const [known, chosen] = await Promise.all([
+    loadNewCardIds(all.flatMap(({ topic }) => (topic.progress ? topic : []))),
+    preferences.get('chosenTopic'),
+  ])
   const candidates = all.map((found): Candidate => {
     const { progress, id, totalCardNum } = found.topic
     if (!progress) return { ...found, met: 0 }
     const newIds = known.get(id!) ?? []
     return { ...found, newIds, met: totalCardNum - newIds.length }
   })
-  const isPassageLater =
-    today && (today.practised > today.reviewed || today.read >= passageQuestionsPerDay)
-  let later: Next | undefined
-  for (const { met, newIds, ...found } of inOrder(candidates)) {
+  const most = questionCount(settings())
+  // A text that is due comes before a new one.
+  const isTimeForText = !today || (today.isTimeForText && !today.dueInTexts)
+  let next: (Next & { cards: Card[] }) | undefined
+  let text: Next | undefined
+  for (const { met: _, newIds, ...found } of inOrder(candidates, chosen)) {
     const { topic, folders } = found
     const parent = folders.at(-1) ?? root
     const ids = newIds ?? (await loadNewCardIds([topic])).get(topic.id!)
-    if (!ids) return { ...found, parent }
-    const cards = await loadPlayable(topic, ids, cardsToAsk(topic, met, today?.goal))
-    if (!cards.length) continue
-    const next = { ...found, parent, cards, isPassage: cards.some(isPassage) }
-    if (!next.isPassage || !isPassageLater) return next
-    later ??= next
+    if (!ids) return next ?? { ...found, parent }
+    // Some questions ask several cards.
+    const cards = await loadPlayable(topic, shuffled(ids).slice(0, 2 * most))
+    const short = cards.filter(card => !isPassage(card))
+    if (short.length) {
+      next ??= { ...found, parent, cards: [] }
+      next.cards.push(...short)
+      if (next.cards.length >= 1.5 * most) return next
+    } else if (cards.length) {
+      text ??= { ...found, parent, cards: cards.slice(0, 1), isAlone: true }
+      if (isTimeForText && !next) return text
+    }
   }
-  return later
+  return next ?? text
 }
 
-/** The next topic in the first of these folders that has new questions. */
+/**
+ * The next step among the learner's own cards. Half-learnt ones come before anything else: those that weren't yet
+ * answered right twice in a row.
+ */
+export async function nextOwn(
+  root: Topic,
+  topics: readonly Topic[],
+  today?: Today,
+): Promise<Next | undefined> {
+  const next = await nextTopic(root, topics, today)
+  const all = topicsInside(topics).filter(canBeLearnt)
+  const { boxes, progress } = learner()
+  const lists = await boxes.sort(await loadCardLists(all.map(({ topic }) => topic)))
+  const halfLearnt = await progress.byLastAnswer(
+    lists.flatMap(({ cardBox1, cardBox2 }) => [...cardBox1, ...cardBox2]),
+  )
+  const wanted = new Set(halfLearnt.slice(0, questionCount(settings())))
+  const found: Next[] = []
+  for (const each of all) {
+    const ids = lists
+      .filter(({ parentId }) => cardParentIds(each.topic).includes(parentId!))
+      .flatMap(({ allCardIds }) => allCardIds.filter(id => wanted.has(id)))
+    const cards = await loadPlayable(each.topic, ids)
+    if (cards.length) found.push({ ...each, parent: each.folders.at(-1) ?? root, cards })
+  }
+  const cards = [...found, ...(next ? [next] : [])].flatMap(({ cards = [] }) => cards)
+  const first = found[0] ?? next
+  return first?.cards && !first.isAlone ? { ...first, cards, isUrgent: true } : first
+}
+
+/** The next step in the first of these folders that has new questions. The others fill up its game. */
 export async function nextInTurn(
   folders: readonly Topic[],
   today?: Today,
 ): Promise<Next | undefined> {
+  let next: Next | undefined
   for (const folder of folders) {
-    const next = await nextTopic(folder, [folder], today)
-    if (next) return next
+    if (next && isFull(next)) break
+    next = joined(next, await nextTopic(folder, [folder], today))
   }
-  return undefined
+  return next
 }
 
-function inOrder(candidates: readonly Candidate[]): Candidate[] {
+const isFull = ({ cards, isAlone }: Next) =>
+  isAlone || !cards || cards.length >= questionCount(settings())
+
+const joined = (next?: Next, more?: Next): Next | undefined =>
+  next && more?.cards && !more.isAlone
+    ? { ...next, cards: [...next.cards!, ...more.cards] }
+    : (next ?? more)
+
+function inOrder(candidates: readonly Candidate[], chosenId: string): Candidate[] {
   const timeOf = ({ topic }: Found) => topic.progress?.lastUpdate ?? -1
-  const open = candidates
-    .filter(({ topic, newIds }) => !isPassed(topic) && newIds?.length !== 0)
-    .sort((a, b) => timeOf(b) - timeOf(a))
+  const chosen = candidates.find(({ topic }) => topic.id === chosenId)
+  const wish = (one: Found) =>
+    !chosen || subjectOf(one) !== subjectOf(chosen) ? 0 : one === chosen ? 2 : 1
   const isBegun = ({ topic, met }: Candidate) =>
     met > levelsMet(topic, met) * levelSize(topic.totalCardNum)
   const subjects = subjectTurns(candidates)
   const parts = metIn(candidates, partOf)
-  return [
-    ...open.filter(isBegun),
-    ...open
-      .filter(candidate => !isBegun(candidate))
-      .sort(
-        (a, b) =>
-          subjects.get(subjectOf(a))! - subjects.get(subjectOf(b))! ||
-          parts.get(partOf(a))! - parts.get(partOf(b))!,
-      ),
-  ]
+  return candidates
+    .filter(({ topic, newIds }) => !isPassed(topic) && newIds?.length !== 0)
+    .sort((a, b) => {
+      const first = wish(b) - wish(a) || Number(isBegun(b)) - Number(isBegun(a))
+      if (first || isBegun(a)) return first || timeOf(b) - timeOf(a)
+      return (
+        subjects.get(subjectOf(a))! - subjects.get(subjectOf(b))! ||
+        parts.get(partOf(a))! - parts.get(partOf(b))! ||
+        timeOf(b) - timeOf(a)
+      )
+    })
 }
 
 /** Subjects with a lower number have their turn earlier. */
@@ -177,55 +191,79 @@ const partOf = (found: Found) => found.folders[1] ?? subjectOf(found)
 const levelsMet = ({ totalCardNum }: Topic, met: number) =>
   Math.ceil(met / levelSize(totalCardNum) - 0.5)
 
+const loadPlayable = async (topic: Topic, ids: readonly Id[]): Promise<Card[]> =>
+  ids.length ? (await playableNow(await loadCardsOf(topic, ids))).filter(isJudged) : []
+
+/** The next step of an exam: a part of its tests or, between them, new words. */
+export async function nextOfExam(
+  packages: readonly Topic[],
+  today?: Today,
+): Promise<Next | undefined> {
+  const test = await nextTest(packages)
+  if (!today || today.isTimeForText || test?.isUrgent) return test
+  const next = await nextInTurn(packages, today)
+  const whole = next && isFull(next) ? next : joined(next, await nextWords(today))
+  return whole ?? test
+}
+
+async function nextWords(today: Today): Promise<Next | undefined> {
+  const words = vocabularyRoot()
+  try {
+    const next = await nextTopic(words, await loadChildTopics(words), today)
+    return next && { ...next, folders: [words, ...next.folders] }
+  } catch (error) {
+    // They may not be downloaded yet.
+    console.warn(error)
+    return undefined
+  }
+}
+
 /**
- * The number of new cards for a game: enough to finish a level, or several if a game has more
- * questions than a level. If only a few cards of the topic are left after that, they are asked too. A
- * day's `goal` can make the game shorter, but tests stay whole.
+ * The next part of the exam's tests. What was begun is finished first. Then the packages take turns, and so do the
+ * folders in each of them. When all parts are done, the one that lies back furthest is asked again.
  */
-function cardsToAsk(topic: Topic, met: number, goal = 0) {
-  const size = levelSize(topic.totalCardNum)
-  const usual = questionsOf([topic], settings())
-  const isTest = topic.examCardNum > 0
-  const most = goal > 0 && !isTest ? Math.min(usual, goal) : usual
-  const levels = Math.ceil(most / size)
-  const count = Math.min((levelsMet(topic, met) + levels) * size - met, most)
-  const left = topic.totalCardNum - met
-  return left - count < most / 2 ? left : count
-}
-
-async function loadPlayable(topic: Topic, ids: Id[], count: number): Promise<Card[]> {
-  if (!ids.length) return []
-  const cards = await loadCardsOf(topic, shuffled(ids).slice(0, count))
-  return (await playableNow(cards)).filter(isJudged)
-}
-
-/**
- * The packages with tests are parts of one exam. They take turns: the one in which the learner has begun the
- * fewest tests comes first.
- */
-export function examParts(packages: readonly Topic[]): Topic[] {
-  const tests = new Map(
-    packages.map(part => [part, topicsInside([part]).filter(({ topic }) => topic.examCardNum > 0)]),
-  )
-  const begun = (part: Topic) => tests.get(part)!.filter(({ topic }) => topic.progress).length
-  return packages.filter(part => tests.get(part)!.length).sort((a, b) => begun(a) - begun(b))
-}
-
-/** The next test in these parts of an exam. One that was left halfway comes first, with its open questions. */
-export const nextTest = async (parts: readonly Topic[], today?: Today) =>
-  (await halfTest(parts)) ?? nextInTurn(parts, today)
-
-async function halfTest(parts: readonly Topic[]): Promise<Next | undefined> {
+export async function nextTest(packages: readonly Topic[]): Promise<Next | undefined> {
+  const tests = testsIn(packages)
+  const open = await openQuestions(tests.flatMap(({ topic }) => (topic.progress ? topic : [])))
+  const isNew = ({ topic }: Found) =>
+    (open.get(topic)?.length ?? topic.totalCardNum) >= topic.totalCardNum
+  const done = (folder: Topic) =>
+    tests.filter(test => test.folders.includes(folder) && !isNew(test)).length
+  const begun = tests.filter(test => !isNew(test) && open.get(test.topic)!.length)
   const timeOf = ({ topic }: Found) => topic.progress?.lastUpdate ?? 0
-  const begun = topicsInside(parts)
-    .filter(({ topic }) => topic.examCardNum > 0 && topic.progress)
-    .sort((a, b) => timeOf(b) - timeOf(a))
-  const open = await openQuestions(begun.map(({ topic }) => topic))
-  for (const found of begun) {
-    const ids = open.get(found.topic)!
-    if (!ids.length || ids.length >= found.topic.totalCardNum) continue
-    const cards = await loadPlayable(found.topic, ids, ids.length)
-    if (cards.length) return { ...found, parent: found.folders.at(-1) ?? found.topic, cards }
+  const fresh = tests.filter(isNew).sort(({ folders: one }, { folders: other }) => {
+    const position = one.findIndex((folder, at) => done(folder) !== done(other[at] ?? folder))
+    return position < 0 ? 0 : done(one[position]!) - done(other[position]!)
+  })
+  for (const found of [...begun.sort((a, b) => timeOf(b) - timeOf(a)), ...fresh]) {
+    const { folders, topic } = found
+    const ids = open.get(topic) ?? (await loadNewCardIds([topic])).get(topic.id!)
+    const isUrgent = begun.includes(found)
+    const next = { ...found, parent: folders.at(-1) ?? topic, isAlone: true, isUrgent }
+    if (!ids) return next
+    const cards = await loadPlayable(topic, ids)
+    if (cards.length) return { ...next, cards }
+  }
+  return longestAgo(tests)
+}
+
+async function longestAgo(tests: readonly Found[]): Promise<Next | undefined> {
+  const { progress } = learner()
+  const all = await Promise.all(
+    tests.map(async found => {
+      const lists = await loadCardLists([found.topic])
+      const ids = lists.flatMap(({ cardIds }) => cardIds)
+      const answered = [...(await progress.ofCards(ids)).values()]
+      // Single questions may have been reviewed since the whole test.
+      const time = Math.min(...answered.map(({ answerTimes }) => answerTimes.at(-1) ?? 0))
+      return { found, ids, time }
+    }),
+  )
+  for (const { found, ids } of all.sort((one, other) => one.time - other.time)) {
+    const isPlayable = (await loadPlayable(found.topic, ids)).length > 0
+    const { folders, topic } = found
+    // The test begins again with the game.
+    if (isPlayable) return { ...found, parent: folders.at(-1) ?? topic, isAlone: true }
   }
   return undefined
 }

@@ -49,15 +49,20 @@ export async function prepareGame(
     : orderForGame(shuffled(usable, random), asksWrongFirst(settings), random)
   const isList = isChosenList(game)
   const cards = withTasks(await byTurn(ordered), isList)
-  // Chosen cards are all asked, even if they are a few more than usual.
-  return ask(cards, game.cards || isList ? (game.most ?? cards.length) : count, {
+  const asking = {
     gameTypes: isExamTest ? [GameType.choice] : playedTypes(settings),
     percent: learntOf(game),
     isMixed: isMixed(game, cards),
     listening: isListeningEdition(appId()) ? { isOn: settings.gameWithSound === 1 } : undefined,
     typesAnswers: game.topic?.type === TopicType.tests,
     random,
-  })
+  }
+  // Chosen cards are all asked, even if they are a few more than usual.
+  const wanted = game.cards || isList ? (game.most ?? cards.length) : count
+  const questions = await ask(cards, wanted, asking)
+  const missing = wanted - questions.length
+  if (!game.spare?.length || missing <= 0) return questions
+  return [...questions, ...(await ask(game.spare, missing, asking))]
 }
 
 /** A test goes on where the learner left it. When all its questions were answered, it begins again. */
@@ -82,7 +87,7 @@ const isChosenList = ({ cards, cardIds, source, topics = [] }: GameOptions) =>
 const isMixed = ({ cardIds, topics = [] }: GameOptions, cards: readonly Card[]) =>
   topics.length
     ? cards.some(({ topicId }) => !topics.some(({ id }) => id === topicId))
-    : cardIds !== undefined
+    : cardIds !== undefined || cards.some(({ topicId }) => topicId !== cards[0]!.topicId)
 
 /** The number of questions in a game. In some editions, a topic can set it. */
 export function questionsOf(topics: readonly Topic[] = [], settings: UserSetting) {

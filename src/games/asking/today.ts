@@ -1,105 +1,85 @@
 import { Day } from '../../../shared/basics/day'
-import { within } from '../../../shared/basics/within'
-import {
-  countQuestions,
-  type DueReviews,
-  leftOver,
-  newPerDay,
-  reviewsPerDay,
-  turnOfReviews,
-} from '../../../shared/learning/review-plan'
-import { ownerOf } from '../../../shared/questions/kinds/kinds'
-import type { Card } from '../../../shared/records'
+import { hasExamScore } from '../../../shared/learning/exam-scores'
+import { countGames, gamesPerDay } from '../../../shared/learning/review-plan'
+import type { Topic } from '../../../shared/records'
 import { CardType } from '../../../shared/records/codes'
 import { text } from '../../../shared/texts'
+import { appId } from '../../core/edition'
 import { goTo, type Place } from '../../core/places'
 import { settings } from '../../core/settings'
 import { ui } from '../../core/ui'
-import { loadGameCards } from '../../data/content/cards'
+import { packedTests } from '../../data/content/packed'
+import { loadRootTopics } from '../../data/content/topics'
+import type { DayStanding, GameFacts } from '../../data/learner/days'
 import { learner } from '../../data/learner/learner'
 import { cardsToReview } from '../../data/study/reviews'
 import { isFirstVisit } from '../../data/sync/databases'
 import { network } from '../../device/network'
 import { playableNow } from './playable'
 import { questionCount } from './prepare'
+import { testsIn } from './topics-inside'
 
 /** The learner's progress today. */
-export interface Today extends Omit<DueReviews, 'passages'> {
-  /** How many questions besides reviews the day asks for. */
-  goal: number
-  /** What the day asks for next. */
-  step: 'review' | 'learn' | 'done'
-  /** The due reviews that are too many for today. They wait in the calendar. */
-  rest: number
-  /** Whether so few reviews are due that the next game of new questions takes them along. */
-  takesAlong: boolean
+export interface Today extends DayStanding {
+  /** How many of the due questions belong to texts that are games of their own. */
+  readonly dueInTexts: number
+  /** Whether the day's work is done. Learners can go on as long as they like. */
+  readonly isDone: boolean
+  /** Whether the next game may be a text with its questions, or a part of a test. */
+  readonly isTimeForText: boolean
 }
+
+/** The texts of an exam are short, so its reviews ask them among other questions. */
+export const mixesTexts = () => hasExamScore(appId())
 
 export async function loadToday(): Promise<Today> {
-  if (isFirstVisit()) return countFirst()
-  return planDay(await learner().days.today())
+  const tests = hasExamScore(appId()) ? await loadTests() : []
+  const facts: GameFacts = {
+    size: questionCount(settings()),
+    testFolders: new Set(tests.map(({ parentId }) => parentId!)),
+  }
+  const { days } = learner()
+  const [standing, games] = isFirstVisit()
+    ? await countFirst(facts)
+    : await Promise.all([days.today(), days.games(facts)])
+  return {
+    ...standing,
+    ...(mixesTexts() && { dueInTexts: 0 }),
+    isDone: Math.round(games.today) >= gamesPerDay,
+    isTimeForText: games.isTimeForText,
+  }
 }
 
-export function planDay(reviews: DueReviews): Today {
-  const { due, passages, practised, reviewed } = reviews
-  const usual = questionCount(settings())
-  const short = due - countQuestions(passages)
-  const left = leftOver(reviews, usual)
-  const goal = newPerDay(usual - left, Math.max(short + reviewed - reviewsPerDay, 0))
-  const turn = turnOfReviews(reviews, usual)
-  const isLearnt = practised - reviewed >= goal
-  const isReview = turn === 'first' || (turn === 'last' && isLearnt)
-  const step = isReview ? 'review' : isLearnt ? 'done' : 'learn'
-  const { passages: _, ...counts } = reviews
-  const takesAlong = step === 'learn' && turn === 'last' && due > 0 && due <= left
-  return { ...counts, goal, step, rest: turn === 'over' ? due : 0, takesAlong }
-}
+/** On a first visit, the content may still be on its way, but its topics are here. */
+const loadTests = async (): Promise<readonly Topic[]> =>
+  isFirstVisit() ? testsIn(await loadRootTopics()).map(({ topic }) => topic) : packedTests()
 
 /** On a first visit, nothing is due yet. */
-async function countFirst(): Promise<Today> {
-  const { owner, progress } = learner()
-  const records = await progress.load('appId = ?', [owner.appId])
-  const practised = records.filter(
+async function countFirst(facts: GameFacts) {
+  const { histories, owner, progress } = learner()
+  const [cards, ends] = await Promise.all([
+    progress.load('appId = ?', [owner.appId]),
+    histories.load(),
+  ])
+  const practised = cards.filter(
     ({ cardType, history }) => cardType !== CardType.passage && history.length > 0,
   ).length
-  const read = records.filter(({ cardType }) => cardType === CardType.part).length
-  return planDay({ due: 0, passages: [], reviewed: 0, read, practised, daysOfReviews: 0 })
+  const midnight = Day.start(Date.now())
+  const standing: DayStanding = { due: 0, dueInTexts: 0, reviewed: 0, practised }
+  return [standing, countGames(cards, ends, { ...facts, midnight, since: midnight })] as const
 }
 
 /**
- * A game with the next due questions of a day, or with those that the big button offers today. Returns
- * nothing if none can be asked.
+ * Starts a game with the next due questions of a day, unless the screen was left meanwhile. Returns whether there was
+ * anything to review; if not, the learner is told why.
  */
-export async function reviewOf(previous: Place, day?: number): Promise<Place<'game'> | undefined> {
-  const date = day && Day.start(day)
-  const cardIds = await cardsToReview(date, questionCount(settings()), playableNow)
-  if (!cardIds.size) return undefined
-  return { name: 'game', mode: 'practice', source: 'CALENDAR', cardIds, previous }
+export async function review(previous: Place, signal: AbortSignal, day: number): Promise<boolean> {
+  const cardIds = await cardsToReview(Day.start(day), questionCount(settings()), playableNow)
+  const hasAny = cardIds.size > 0
+  if (signal.aborted) return hasAny
+  if (hasAny) goTo({ name: 'game', mode: 'practice', source: 'CALENDAR', cardIds, previous })
+  else tellNothingToAsk()
+  return hasAny
 }
 
-const patienceMs = 2000
-
-/**
- * The short questions among the few reviews that a game of new questions takes along. It doesn't wait long for any
- * that are only at the service.
- */
-export const reviewsToTakeAlong = async ({ takesAlong }: Today): Promise<Card[]> =>
-  takesAlong ? within(patienceMs, shortReviews(), []) : []
-
-async function shortReviews(): Promise<Card[]> {
-  const cardIds = await cardsToReview(undefined, questionCount(settings()), playableNow)
-  const game = { mode: 'practice', source: 'CALENDAR', cardIds } as const
-  return (await loadGameCards(game, 0)).filter(card => !ownerOf(card))
-}
-
-/**
- * Starts that game, unless the screen was left meanwhile. Returns whether there was anything to review;
- * if not, the learner is told why.
- */
-export async function review(previous: Place, signal: AbortSignal, day?: number): Promise<boolean> {
-  const game = await reviewOf(previous, day)
-  if (signal.aborted) return game !== undefined
-  if (game) goTo(game)
-  else ui.toast(text(network.isOnline ? 'noData' : 'offlineMode'))
-  return game !== undefined
-}
+export const tellNothingToAsk = () => ui.toast(text(network.isOnline ? 'noData' : 'offlineMode'))

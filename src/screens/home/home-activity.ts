@@ -18,15 +18,10 @@ import { preferences, storedNumber } from '../../device/preferences'
 import { sounds } from '../../device/sounds'
 import { shareApp } from '../../device/store'
 import { isTutorialNew } from '../../frame/tutorial-hint'
-import {
-  type Found,
-  findTopics,
-  gameOf,
-  type Next,
-  nextTopic,
-  pathOf,
-} from '../../games/asking/next-topic'
-import { loadToday, planDay, review } from '../../games/asking/today'
+import { gameOf } from '../../games/asking/next-game'
+import { findTopics, type Next, nextOwn, nextTopic, pathOf } from '../../games/asking/next-topic'
+import { loadToday, tellNothingToAsk } from '../../games/asking/today'
+import type { Found } from '../../games/asking/topics-inside'
 import { fill } from '../../widgets/tell'
 import type { Shelf } from '../folder/topic-list'
 import { TopicListActivity } from '../folder/topic-list-activity'
@@ -46,8 +41,8 @@ const patienceMs = 8000
 /** The last selected tab, for when the learner comes back to this place. */
 const lastRoots = new WeakMap<Place, Id>()
 
-/** The places whose tour has begun. It doesn't begin again when the learner comes back. */
-const toured = new WeakSet<Place>()
+/** The places whose tour or game has begun. It doesn't begin again when the learner comes back. */
+const begun = new WeakSet<Place>()
 
 /** The home screen: all topics, the next step and the due reviews. */
 export class HomeActivity extends TopicListActivity<'home'> {
@@ -78,18 +73,19 @@ export class HomeActivity extends TopicListActivity<'home'> {
     await super.start()
     lastHome.release()
     void this.extras?.welcome()
-    if (this.place.hasTour && !toured.has(this.place)) await this.showTour()
+    if (begun.has(this.place)) return
+    begun.add(this.place)
+    if (this.place.hasTour) await this.showTour()
+    else if (this.place.goesOn) await attempt(() => this.goOn(this.view.nextOf(this.shelf)))
   }
 
   private async showTour() {
-    toured.add(this.place)
     const { showTour } = await import('../../frame/tour')
     await this.view.updateComplete
     if (this.signal.aborted) return
     await showTour('home', [
       { target: 'app-icon-button[icon="calendar"]', hint: 'hintCalendar' },
-      { target: '[data-step="review"]', hint: 'hintQuestionToday' },
-      { target: '[data-step="learn"]', hint: 'hintNewQuestions' },
+      { target: '[data-step]', hint: 'hintNextGame' },
       { target: 'app-topic-item', hint: 'tutorialOpenTopic' },
     ])
   }
@@ -106,8 +102,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
   protected override bindEvents() {
     super.bindEvents()
     this.when('tab-selected', position => this.select(position))
-    this.when('go-on', next => attempt(() => this.goOn(next)))
-    this.when('review-due', () => attempt(() => this.review()))
+    this.when('go-on', ({ next }) => attempt(() => this.goOn(next)))
     this.when('search', words => this.search(words))
     this.when('calendar', () => goTo({ name: 'calendar', previous: this.place }))
     this.when('challenge', () => goToOwn({ name: 'newChallenge', previous: this.place }))
@@ -234,7 +229,8 @@ export class HomeActivity extends TopicListActivity<'home'> {
   /** If the list contains the vocabulary, that is opened when everything else was asked, in all packages. */
   protected override async more(folder: Topic, topics: readonly Topic[]) {
     const { today } = this.view
-    const next = await (this.extras?.nextTest(folder, today) ?? nextTopic(folder, topics, today))
+    if (isOwn(folder)) return { next: await nextOwn(folder, topics, today) }
+    const next = await (this.extras?.nextOfExam(folder, today) ?? nextTopic(folder, topics, today))
     const words = topics.find(({ id }) => id === vocabularyId)
     if (next || !words || (await this.extras?.nextPackage(today))) return { next }
     try {
@@ -247,21 +243,19 @@ export class HomeActivity extends TopicListActivity<'home'> {
     }
   }
 
-  private async goOn(next: Next) {
+  private async goOn(next?: Next) {
+    const { isArriving, onward, shelves, today } = this.view
+    if (!today) return
     sounds.play('SFX_Play.mp3')
-    const game = await gameOf(next, this.view.today)
+    // When a tab has only a few new questions left, those of the others fill up the game.
+    const others = (isArriving ? [] : [...shelves.map(shelf => shelf.next), onward])
+      .filter(other => !other?.isAlone && !other?.isUrgent)
+      .flatMap(other => other?.cards ?? [])
+    const game = await gameOf(this.shelf.folder, today, next, others)
     if (this.signal.aborted) return
-    if (next === this.view.onward) this.rememberTab(this.extras!.openPackageOf(next))
+    if (!game) return tellNothingToAsk()
+    if (next && next === onward) this.rememberTab(this.extras!.openPackageOf(next))
     goTo({ name: 'game', ...game, previous: this.place })
-  }
-
-  /** Reviews that can't be asked now are hidden, so that they don't block new questions. */
-  private async review() {
-    sounds.play('SFX_Play.mp3')
-    const { today } = this.view
-    const hasBegun = await review(this.place, this.signal)
-    if (hasBegun || !today) return
-    this.view.today = planDay({ ...today, due: 0, passages: [] })
   }
 
   private async search(typed: string) {

@@ -1,7 +1,7 @@
 import { EditionConfig } from '../../../shared/editions/config'
 import { hasExamScore } from '../../../shared/learning/exam-scores'
 import { speaking } from '../../../shared/learning/settings'
-import { byPriority, isOwn } from '../../../shared/learning/topics'
+import { byPriority } from '../../../shared/learning/topics'
 import { type ScoreData, Topic } from '../../../shared/records'
 import { TopicType } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
@@ -20,8 +20,9 @@ import { vocabularyRoot } from '../../data/content/vocabulary'
 import { learner } from '../../data/learner/learner'
 import { examScore } from '../../data/study/exam'
 import { storedNumber } from '../../device/preferences'
-import { examParts, type Next, nextInTurn, nextTest } from '../../games/asking/next-topic'
+import { type Next, nextInTurn, nextOfExam } from '../../games/asking/next-topic'
 import type { Today } from '../../games/asking/today'
+import { testsIn } from '../../games/asking/topics-inside'
 import { LanguagePicker } from '../../widgets/dialogs/language-picker'
 import { startJob } from '../../widgets/dialogs/loading'
 import { chooseOption } from '../../widgets/dialogs/option-sheet'
@@ -44,6 +45,7 @@ export class HomeExtras {
   private chosen?: Topic
   private hasChosen = false
   private score?: ScoreData
+  private next?: Promise<Next | undefined>
   private readonly tips = new Map<Id, string>()
   /** The tabs for which the service has newer topics. */
   private readonly outdated = new Set<Id>()
@@ -62,6 +64,7 @@ export class HomeExtras {
 
   /** The tabs of the home screen. If the roots contain cards themselves, they are shown in a single list. */
   async arrange(all: readonly Topic[]): Promise<Topic[]> {
+    this.next = undefined
     const shown = await this.choosePackage(all)
     const roots = EditionConfig.appMode === 'language' ? [...shown, vocabularyRoot()] : [...shown]
     await this.loadTips(roots)
@@ -90,12 +93,16 @@ export class HomeExtras {
     }
   }
 
-  /** The next test of the exam. Nothing if the tab or the chosen package isn't part of it. */
-  nextTest(tab: Topic, today?: Today): Promise<Next | undefined> | undefined {
+  /**
+   * The next part of the exam's tests or, between them, new words. Nothing if the tab or the chosen package isn't part of
+   * the exam.
+   */
+  nextOfExam(tab: Topic, today?: Today): Promise<Next | undefined> | undefined {
     const { chosen } = this
-    if (!chosen || isOwn(tab) || tab.type === TopicType.vocabulary) return undefined
-    const parts = examParts([chosen, ...this.packages.filter(one => one !== chosen)])
-    return parts.includes(chosen) ? nextTest(parts, today) : undefined
+    if (!chosen || tab.type === TopicType.vocabulary || !testsIn([chosen]).length) return undefined
+    // The tabs of a package have the same next step.
+    this.next ??= nextOfExam(this.packages, today)
+    return this.next
   }
 
   /** The next new questions outside of the chosen package: those of the packages that follow it. */

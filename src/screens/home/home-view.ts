@@ -150,8 +150,8 @@ export class HomeView extends PagedView {
   }
 
   private nextStep(shelf: Shelf) {
-    const { next, topics } = shelf
-    if (this.isArriving && !(this.hasDue && this.today?.step === 'review')) {
+    const { topics } = shelf
+    if (this.isArriving && !(this.hasDue && this.today?.due)) {
       return html`<section class="arriving" role="status">
         ${
           network.isOnline
@@ -160,20 +160,30 @@ export class HomeView extends PagedView {
         }
       </section>`
     }
-    const isSeen = 'next' in shelf && !next && topics?.some(topic => standingIn(topic).levels > 0)
-    // When all questions of a tab were answered, the next step comes from another tab.
-    const elsewhere = isSeen
-      ? (this.onward ?? this.shelves.find(shelf => shelf.next)?.next)
-      : undefined
+    const isSeen = this.isSeen(shelf)
+    const offered = this.nextOf(shelf)
     const isKnown =
-      topics &&
-      (this.today?.step === 'review' ||
-        ('next' in shelf && (!isSeen || elsewhere || this.isFilled)))
+      this.isArriving ||
+      (topics && 'next' in shelf && (!isSeen || offered !== undefined || this.isFilled))
     return html`<app-next-step
-      .next=${next ?? elsewhere}
+      .next=${offered}
       .today=${isKnown ? this.today : undefined}
       ?isSeen=${isSeen}
     ></app-next-step>`
+  }
+
+  /** Whether all questions of a tab were answered. */
+  private isSeen(shelf: Shelf) {
+    const { next, topics = [] } = shelf
+    return 'next' in shelf && !next && topics.some(topic => standingIn(topic).levels > 0)
+  }
+
+  /** The next step in a tab. When all its questions were answered, it comes from another one. */
+  nextOf(shelf: Shelf): Next | undefined {
+    // As long as the progress isn't here, only what is due is known.
+    if (this.isArriving) return undefined
+    const elsewhere = () => this.onward ?? this.shelves.find(({ next }) => next)?.next
+    return shelf.next ?? (this.isSeen(shelf) ? elsewhere() : undefined)
   }
 
   /** The tabs appear before their topics. */

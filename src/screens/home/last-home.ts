@@ -122,7 +122,9 @@ function holdTaps(view: HomeView, ready: Promise<void>) {
 
 const alone = (folder: Topic): Topic => ({ ...folder, childTopics: [] })
 
-const withoutCards = ({ topic, folders, parent }: Next): Next => ({
+const withoutCards = ({ topic, folders, parent, isAlone, isUrgent }: Next): Next => ({
+  isAlone,
+  isUrgent,
   topic,
   folders: folders.map(alone),
   parent: alone(parent),

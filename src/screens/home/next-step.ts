@@ -11,18 +11,19 @@ import { fitWords, longestWord } from '../../widgets/layout/fit-words'
 import { tell } from '../../widgets/tell'
 import { nameLanguage } from '../../widgets/topics/name-language'
 import '../../widgets/topics/topic-picture'
-import { bigStep, type Next, pathOf } from '../../games/asking/next-topic'
+import { stepOf } from '../../games/asking/next-game'
+import { type Next, pathOf } from '../../games/asking/next-topic'
 import { useTone } from '../../widgets/topics/topic-picture'
 
 const play = html`<span class="play"><app-icon name="play" filled></app-icon></span>`
 
 /**
- * The recommended next step: due reviews first, then new questions. It is highlighted until the day's
- * work is done.
+ * The recommended next step. Its game has due questions and new ones; the button names what most of them are. It is
+ * highlighted until the day's work is done.
  */
 @customElement('app-next-step')
 export class NextStep extends LitElement {
-  declare readonly tells: { 'go-on': Next; 'review-due': undefined; calendar: undefined }
+  declare readonly tells: { 'go-on': { next?: Next } }
 
   @property({ attribute: false }) next?: Next
   /** Whether the learner has answered all questions at least once. */
@@ -37,27 +38,24 @@ export class NextStep extends LitElement {
   protected override render() {
     const { next, today } = this
     if (!today) return html`<div class="waiting"></div>`
-    const step = bigStep(today, next)
-    if (step === 'review') return html`${this.review(today.due)} ${this.practised(today)}`
-    const rest = this.rest(today)
-    if (step === 'learn') return html`${this.topic(next!, true)} ${this.practised(today)} ${rest}`
-    if (today.step !== 'done' && !next && !this.isSeen)
-      return html`${this.practised(today)} ${rest}`
-    return html`${this.done(today, next)} ${rest}`
+    const step = stepOf(today, next)
+    const isBig = !today.isDone
+    if (!step && isBig && !this.isSeen) return this.practised(today)
+    const offer =
+      step === 'review'
+        ? this.review(today.due, isBig)
+        : step === 'learn'
+          ? this.topic(next!, isBig)
+          : nothing
+    return isBig && step ? html`${offer} ${this.practised(today)}` : this.done(today, offer)
   }
 
-  /** Reviews that are too many for today; the learner can do them from the calendar. */
-  private rest({ rest }: Today) {
-    if (rest <= 0) return nothing
-    return html`<button class="rest" @click=${() => tell(this, 'calendar')}>
-      <app-icon name="calendar"></app-icon>
-      <span>${text('reviewsWaiting', rest)}</span>
-      <b>${text('calendar')}</b>
-    </button>`
-  }
-
-  private review(due: number) {
-    return html`<button class="big" data-step="review" @click=${() => tell(this, 'review-due')}>
+  private review(due: number, isBig: boolean) {
+    return html`<button
+      class=${isBig ? 'big' : 'more'}
+      ?data-step=${isBig}
+      @click=${() => tell(this, 'go-on', { next: this.next })}
+    >
       <span class="texts">
         <small>${text('today')}</small>
         <strong>${text('questionsDueToday', due)}</strong>
@@ -67,13 +65,13 @@ export class NextStep extends LitElement {
     </button>`
   }
 
-  private topic(next: Next, isBig = false) {
+  private topic(next: Next, isBig: boolean) {
     const { topic } = next
     const { levels, reached, percent } = standingIn(topic)
     return html`<button
       class=${isBig ? 'big' : 'more'}
-      data-step=${isBig ? 'learn' : nothing}
-      @click=${() => tell(this, 'go-on', next)}
+      ?data-step=${isBig}
+      @click=${() => tell(this, 'go-on', { next })}
     >
       <span class="texts">
         <small>${text(topic.progress ? 'continueButton' : 'startNow')}</small>
@@ -85,7 +83,7 @@ export class NextStep extends LitElement {
     </button>`
   }
 
-  private done({ practised }: Today, next?: Next) {
+  private done({ practised }: Today, offer: unknown) {
     return html`<section>
       <div role="status">
         <app-icon name="check"></app-icon>
@@ -94,7 +92,7 @@ export class NextStep extends LitElement {
           ${practised > 0 ? html`<small>${text('practicedToday', practised)}</small>` : nothing}
         </span>
       </div>
-      ${next ? this.topic(next) : nothing}
+      ${offer}
     </section>`
   }
 
@@ -164,23 +162,6 @@ export class NextStep extends LitElement {
         border-radius: var(--radius-m);
         background: var(--subject-soft);
         color: var(--color-text);
-      }
-      .rest {
-        display: flex;
-        align-items: center;
-        gap: var(--space-2);
-        min-height: var(--touch);
-        padding-inline: var(--space-1);
-        color: var(--color-text-soft);
-        font-size: var(--text-s);
-        line-height: var(--line-tight);
-      }
-      .rest span {
-        flex: 1;
-      }
-      b {
-        color: var(--color-action);
-        font-weight: var(--weight-medium);
       }
       .waiting {
         height: 132px;

@@ -17,7 +17,7 @@ import { practice } from '../../data/study/practice'
 import { sounds } from '../../device/sounds'
 import { Activity } from '../../frame/activity'
 import { questionCount } from '../../games/asking/prepare'
-import { loadToday, review } from '../../games/asking/today'
+import { loadToday } from '../../games/asking/today'
 import { QuestionPreview } from '../../games/browsing/preview'
 import { firstResults, statesOf, totalPoints } from '../../games/playing/round'
 import { fill } from '../../widgets/tell'
@@ -46,7 +46,7 @@ export class ResultActivity extends Activity<'result'> {
     this.when('replay', () => attempt(() => this.replay()))
     this.when('continue', () => attempt(() => this.goOn(this.view.bucket)))
     this.when('retry-wrong', () => attempt(() => this.goOn('wrong')))
-    this.when('review-due', () => attempt(() => this.reviewDue()))
+    this.when('review-due', () => goTo({ name: 'home', goesOn: true }))
     this.when('home', () => goTo({ name: 'home' }))
     this.when('detail', () => this.openTopic())
     this.when('bucket', bucket => {
@@ -146,13 +146,6 @@ export class ResultActivity extends Activity<'result'> {
     }
     this.view.moment = 'now'
     if (!wasAsked && !this.signal.aborted) await ads.showFull().catch(console.warn)
-  }
-
-  /** If none of the due cards can be asked now, opens the home screen. */
-  private async reviewDue() {
-    sounds.play('SFX_Play.mp3')
-    const hasBegun = await review(previousOf(this.place), this.signal)
-    if (!hasBegun && !this.signal.aborted) goTo({ name: 'home' })
   }
 
   private async replay() {

@@ -151,16 +151,17 @@ export class ResultView extends View {
     </section>`
   }
 
-  /** What comes next: reviews first, then more of the topic until the day's work is done. */
+  /** What comes next: the next game of the day if questions are due, or else more of the topic. */
   protected override footer() {
-    const { step } = this.today
-    const goesOn = step === 'learn' && this.topicResult !== undefined
+    const { due, isDone } = this.today
+    const isDue = due > 0 && !isDone
+    const goesOn = !due && !isDone && this.topicResult !== undefined
     const day = this.standingOfDay()
     return html`<div class="next">
       ${
         day
-          ? html`<p class=${step === 'review' ? '' : 'done'}>
-              <app-icon name=${step === 'review' ? 'calendar' : 'right'}></app-icon>${day}
+          ? html`<p class=${isDue ? '' : 'done'}>
+              <app-icon name=${isDue ? 'calendar' : 'right'}></app-icon>${day}
             </p>`
           : nothing
       }
@@ -171,7 +172,7 @@ export class ResultView extends View {
             : nothing
         }
         ${
-          step === 'review'
+          isDue
             ? html`<app-button @click=${() => tell(this, 'review-due')}>${text('startNow')}</app-button>`
             : html`<app-button look=${goesOn ? 'secondary' : 'primary'} @click=${() => tell(this, 'home')}>${text('home')}</app-button>`
         }
@@ -188,9 +189,9 @@ export class ResultView extends View {
    * pairs: the day counts each card, the result each question.
    */
   private standingOfDay() {
-    const { due, reviewed, step } = this.today
-    if (step === 'review') return text('questionsDueToday', due)
-    if (step === 'done') return text('todayDone')
+    const { due, isDone, reviewed } = this.today
+    if (isDone) return text('todayDone')
+    if (due > 0) return text('questionsDueToday', due)
     return reviewed > 0 && due === 0 ? text('reviewsDone') : undefined
   }
 

@@ -1,0 +1,97 @@
+import { Day } from '../../../shared/basics/day'
+import { within } from '../../../shared/basics/within'
+import type { Card, Topic } from '../../../shared/records'
+import type { GameOptions } from '../../core/places'
+import { settings } from '../../core/settings'
+import { loadGameCards } from '../../data/content/cards'
+import { cardsToReview } from '../../data/study/reviews'
+import type { Next } from './next-topic'
+import { playableNow } from './playable'
+import { questionCount } from './prepare'
+import { mixesTexts, type Today } from './today'
+
+/** What the big button offers: mostly due questions, something new, or nothing more. */
+export type Step = 'review' | 'learn' | undefined
+
+/** A text or a part of a test has its turn, or there is nothing else. */
+const isTextNext = ({ due, isTimeForText }: Today, next?: Next) =>
+  next?.isAlone === true && (isTimeForText || next.isUrgent || !due)
+
+export function stepOf(today: Today, next?: Next): Step {
+  const { due, dueInTexts, isTimeForText } = today
+  if (next?.isUrgent) return 'learn'
+  if (isTimeForText && dueInTexts) return 'review'
+  if (isTextNext(today, next)) return 'learn'
+  const isNew = next && !next.isAlone && (due - dueInTexts) * 2 < questionCount(settings())
+  return isNew || !due ? next && 'learn' : 'review'
+}
+
+/**
+ * The game of the big button. All but one of its questions may be due, the most urgent first, and new ones fill it up:
+ * those of `next`, then `others`. Texts and tests are asked alone.
+ */
+export async function gameOf(
+  root: Topic,
+  today: Today,
+  next?: Next,
+  others: readonly Card[] = [],
+): Promise<GameOptions | undefined> {
+  const { due, dueInTexts, isTimeForText } = today
+  const isTextDue = dueInTexts > 0 && !next?.isUrgent
+  const text = isTextDue && isTimeForText ? await dueText(root) : undefined
+  if (text) return text
+  if (next && (isTextNext(today, next) || !next.cards)) return about(next, next.cards)
+
+  const size = questionCount(settings())
+  const own = next?.isAlone ? [] : (next?.cards ?? [])
+  const fresh = [...own, ...others.filter(({ id }) => !own.some(card => card.id === id))]
+  const urgent = next?.isUrgent ? own.slice(0, size) : []
+  const room = Math.min(size - urgent.length, fresh.length > urgent.length ? size - 1 : size)
+  const reviews = due && room > 0 ? await loadReviews(room, fresh.length > 0) : []
+  const known = new Set(urgent.map(({ id }) => id))
+  const first = [...urgent, ...reviews.filter(({ id }) => !known.has(id))]
+  const left = fresh.filter(card => !first.some(({ id }) => id === card.id))
+  const missing = Math.max(size - countAsked(first), 0)
+  const cards = [...first, ...left.slice(0, missing)]
+  const spare = left.slice(missing)
+  if (spare.length < size / 2 && due > countAsked(reviews)) {
+    const more = await loadReviews(2 * size, true)
+    spare.push(...more.filter(({ id }) => !cards.some(card => card.id === id)))
+  }
+  if (!cards.length)
+    return (isTextDue && (await dueText(root))) || (next && about(next, next.cards))
+  const isAboutNext = cards.filter(({ topicId }) => topicId === next?.topic.id).length * 2 >= size
+  if (next && isAboutNext) return { ...about(next, cards), spare }
+  return { mode: 'practice', source: 'TOPIC', topic: root, cards, spare }
+}
+
+/** A text counts by its questions. */
+const countAsked = (cards: readonly Card[]) =>
+  cards.reduce((sum, { childCards }) => sum + Math.max(childCards.length, 1), 0)
+
+const about = ({ parent, topic }: Next, cards?: Card[]): GameOptions => ({
+  mode: 'practice',
+  source: 'TOPIC',
+  topic: parent,
+  topics: [topic],
+  cards,
+})
+
+const patienceMs = 2000
+
+/** The most urgent questions. If there are others to ask, it doesn't wait long for any that are only at the service. */
+function loadReviews(most: number, hasOthers: boolean): Promise<Card[]> {
+  const loading = loadDue(most, mixesTexts() ? 'with' : 'without')
+  return hasOthers ? within(patienceMs, loading, []) : loading
+}
+
+/** The text that has been due for longest. */
+async function dueText(root: Topic): Promise<GameOptions | undefined> {
+  const cards = await within(patienceMs, loadDue(1, 'only'), [])
+  return cards.length ? { mode: 'practice', source: 'TOPIC', topic: root, cards } : undefined
+}
+
+async function loadDue(most: number, texts: 'with' | 'without' | 'only'): Promise<Card[]> {
+  const cardIds = await cardsToReview(Day.start(Date.now()), most, playableNow, texts)
+  return cardIds.size ? loadGameCards({ mode: 'practice', source: 'CALENDAR', cardIds }, 0) : []
+}
