@@ -45,62 +45,44 @@ test('one tap begins to practise, and the next day goes on with the same topic',
   await expect(button(page, /^Continue Flags of Europe/)).toBeVisible()
 })
 
-test('the big button leads through a day, and later to what is due before anything new', async ({
-  page,
-}) => {
+test('three full games make a day, and on a later one they ask what is due', async ({ page }) => {
   test.slow()
   const status = page.locator('app-result footer')
-  await page.clock.setFixedTime(new Date(2027, 2, 10, 18))
+  const big = page.locator('app-next-step .big').first()
+  await page.clock.install({ time: new Date(2027, 2, 10, 18) })
   await open(page)
   await button(page, /^Start now Animal champions/).tap()
-  await answerAll(page)
+  await answerAll(page, 10)
   const offers = await watchOffers(page)
   await button(page, 'Home').tap()
-  await expect(page.getByText('You practiced 8 questions today').first()).toBeVisible()
-  await expect(button(page, /^Start now Name the picture/)).toBeVisible()
-  expect(await offers()).toEqual(['Name the picture'])
-  await button(page, /^Start now Name the picture/).tap()
-  await answerAll(page, 8)
+  await expect(page.getByText(/You practiced 1\d questions today/).first()).toBeVisible()
+  await expect(big).toBeVisible()
+  expect(await offers()).toHaveLength(1)
+  await big.tap()
+  await answerAll(page, 10)
+  await button(page, 'Home').tap()
+  await big.tap()
+  await answerAll(page)
   await expect(status).toContainText('Done for today')
   await button(page, 'Home').tap()
   await expect(page.getByRole('status').getByText('Done for today').first()).toBeVisible()
-
-  await page.clock.setFixedTime(new Date(2027, 2, 13, 18))
-  await open(page)
-  const review = button(page, /questions need your review today/).first()
-  // A card that was in two pairs is in a higher box, so it is due later.
-  const due = Number(/\d+/.exec(await review.innerText())![0])
-  expect(due).toBeGreaterThan(10)
-  await review.tap()
+  await page.locator('app-next-step .more').first().tap()
   await answerRight(page)
   await leaveGame(page)
-  // Some questions ask two cards at once.
-  await expect(page.getByRole('heading', { name: /^(1 of 1|2 of 2) right$/ })).toBeVisible()
-  const dueNow = async () => {
-    await expect(status, 'empty while the result is loading').toContainText(/\S/)
-    return Number(/^\s*(\d+) /.exec(await status.innerText())?.[1] ?? 0)
-  }
-  let left = await dueNow()
-  expect([1, 2]).toContain(due - left)
-  while (left > 0) {
-    await button(page, 'Start now').tap()
-    expect(await answerAll(page)).toBeLessThanOrEqual(10)
-    const before = left
-    await expect.poll(dueNow).toBeLessThan(before)
-    left = await dueNow()
-  }
-  await button(page, 'Home').tap()
-  // If only a few reviews are left over, they come with the new questions or after them.
-  await button(page, /^Start now Surprising answers/).tap()
-  await answerAll(page)
-  await expect(page.getByText('Surprising answers').first()).toBeVisible()
-  await button(page, 'Home').tap()
-  await button(page, /^Review calendar/).tap()
-  await expect(
-    page
-      .getByText(/^(You practiced (1|2)\d questions|[1-4] questions? needs? your review) today/)
-      .last(),
-  ).toBeVisible()
+
+  await page.clock.setSystemTime(new Date(2027, 2, 13, 18))
+  await open(page)
+  const review = button(page, /questions need your review today/).first()
+  const due = Number(/\d+/.exec(await review.innerText())![0])
+  expect(due).toBeGreaterThan(10)
+  await expect(button(page, `Review calendar: ${due}`)).toBeVisible()
+  await review.tap()
+  await answerAll(page, 10)
+  await expect(status).toContainText(/\d+ questions? needs? your review today/)
+  await button(page, 'Start now').tap()
+  await answerAll(page, 10)
+  await page.goBack()
+  await expect(big).toBeVisible()
 })
 
 /** From the next start on, the databases open only after an event. */

@@ -585,7 +585,8 @@ export const en = {
 
   hintCalendar:
     'Based on your study history, a daily review calendar is scheduled in order to optimize your memorization ',
-  hintNextGame: 'Each game first asks what is due, then something new. Three games make a day.',
+  hintNextGame:
+    'Each practice asks what is due, and fills up with something new. Three a day are enough.',
   hintFlashcard: 'Thousands of flashcards that help you remember terms and vocabulary very quickly',
   hintSettingGame: 'You can change the practice settings and select your favorite game types',
   hintPracticeButton: 'Practicing with multiple modes will make your study more efficient',

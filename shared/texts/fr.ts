@@ -593,7 +593,7 @@ export const fr: Messages = {
   hintCalendar:
     'Vos révisions de chaque jour sont planifiées d’après vos résultats, afin que vous reteniez le plus possible',
   hintNextGame:
-    'Chaque partie commence par ce qui est à réviser, puis vient du nouveau. Trois parties font une journée.',
+    'Chaque entraînement reprend ce qui est à réviser et le complète par du nouveau. Trois par jour suffisent.',
   hintFlashcard: 'Des milliers de cartes pour retenir très vite les termes et le vocabulaire',
   hintSettingGame:
     'Vous pouvez modifier les réglages de l’entraînement et choisir vos types de jeux préférés',

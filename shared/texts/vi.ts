@@ -583,7 +583,7 @@ export const vi: Messages = {
   hintCalendar:
     'Dựa trên lịch sử luyện tập, chúng tôi sẽ đề xuất nội dung học mỗi ngày để tối ưu hoá việc học của bạn',
   hintNextGame:
-    'Mỗi lượt chơi hỏi trước những câu cần ôn, rồi đến câu mới. Ba lượt là đủ cho một ngày.',
+    'Mỗi lần luyện tập gồm những câu cần ôn, thêm vào đó là câu mới. Mỗi ngày ba lần là đủ.',
   hintFlashcard: 'Hàng ngàn thẻ giúp bạn nhớ khái niệm và từ vựng rất nhanh',
   hintSettingGame:
     'Bạn có thể thay đổi cài đặt luyện tập và chọn các loại hình luyện tập yêu thích',
