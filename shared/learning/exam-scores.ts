@@ -8,6 +8,9 @@ export interface Score {
   readingScore: number
 }
 
+/** The most points, half of them for each half of the exam. */
+export const highestScore = 990
+
 /**
  * The scores for each number of right answers in one half of the exam. Marked as pure, so that other
  * editions are built without them.

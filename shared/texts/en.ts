@@ -82,6 +82,7 @@ export const en = {
   loggedOut: 'You have successfully been logged out!',
   or: 'or',
   password: 'Password',
+  accountForm: 'At least 6 letters or digits',
   passwordForm: 'Up to 30 letters (a–z) and digits',
   register: 'Register',
   invalidPassword: 'Invalid password',
@@ -109,7 +110,7 @@ export const en = {
   nameTooLong: 'At most {0} characters',
 
   // Settings
-  preferredGames: 'Your preferred games<br>',
+  preferredGames: 'Your preferred games, for all topics<br>',
   backgroundColor: 'Background color',
   defaultStyle: 'Default style',
   speedFast: 'Fast',
@@ -304,6 +305,8 @@ export const en = {
   exercisePassed: 'You have completed this topic!',
   practiceResult: 'Practice result',
   rightOf: '{0} of {1} right',
+  questionsRightOf: '{0} of {1} questions right',
+  textsByAnswers: 'The texts of this topic',
   firstAnswersCount: 'Only your first answer to each question counts for the score.',
   reviewsDone: 'Today’s reviews are done',
   home: 'Home',
@@ -684,6 +687,8 @@ export const en = {
   readInstead: 'This device has no voice for this text. You can read it instead.',
   selectContent: 'Select content',
   totalScore: 'Total score',
+  ofMost: 'of {0}',
+  partsNotTaken: 'Not taken yet: {0}',
   practicedToday: 'You practiced {0} {question|questions} today',
   todayDone: 'Done for today',
 } as const

@@ -84,6 +84,7 @@ export const fr: Messages = {
   loggedOut: 'Vous êtes déconnecté !',
   or: 'ou',
   password: 'Mot de passe',
+  accountForm: 'Au moins 6 lettres ou chiffres',
   passwordForm: 'Jusqu’à 30 lettres (a–z) et chiffres',
   register: 'S’inscrire',
   invalidPassword: 'Mot de passe non valide',
@@ -111,7 +112,7 @@ export const fr: Messages = {
   nameTooLong: '{0} caractères au plus',
 
   // Settings
-  preferredGames: 'Vos types de jeux préférés<br>',
+  preferredGames: 'Vos types de jeux préférés, pour tous les sujets<br>',
   backgroundColor: 'Couleur du fond',
   defaultStyle: 'Style par défaut',
   speedFast: 'Rapide',
@@ -308,6 +309,8 @@ export const fr: Messages = {
   exercisePassed: 'Vous avez terminé ce sujet !',
   practiceResult: 'Résultat de l’entraînement',
   rightOf: '{0} {juste|justes} sur {1}',
+  questionsRightOf: '{0} {question juste|questions justes} sur {1}',
+  textsByAnswers: 'Les textes de ce sujet',
   firstAnswersCount: 'Seule votre première réponse à chaque question compte pour le score.',
   reviewsDone: 'Les révisions du jour sont terminées',
   home: 'Accueil',
@@ -697,6 +700,8 @@ export const fr: Messages = {
   readInstead: 'Cet appareil n’a pas de voix pour ce texte. Vous pouvez le lire.',
   selectContent: 'Choisir le contenu',
   totalScore: 'Score total',
+  ofMost: 'sur {0}',
+  partsNotTaken: 'Pas encore passé : {0}',
   practicedToday: 'Aujourd’hui, vous avez répondu à {0} {question|questions}',
   todayDone: 'Terminé pour aujourd’hui',
 }

@@ -83,6 +83,7 @@ export const vi: Messages = {
   loggedOut: 'Đăng xuất thành công!',
   or: 'hoặc',
   password: 'Mật khẩu',
+  accountForm: 'Ít nhất 6 chữ cái hoặc chữ số',
   passwordForm: 'Tối đa 30 chữ cái không dấu (a–z) và chữ số',
   register: 'Đăng ký',
   invalidPassword: 'Mật khẩu không hợp lệ',
@@ -110,7 +111,7 @@ export const vi: Messages = {
   nameTooLong: 'Tối đa {0} ký tự',
 
   // Settings
-  preferredGames: 'Dạng trò chơi yêu thích<br>',
+  preferredGames: 'Dạng trò chơi yêu thích, cho mọi chủ đề<br>',
   backgroundColor: 'Màu nền',
   defaultStyle: 'Mặc định',
   speedFast: 'Nhanh',
@@ -306,6 +307,8 @@ export const vi: Messages = {
   exercisePassed: 'Bạn đã hoàn thành chủ đề này!',
   practiceResult: 'Kết quả học',
   rightOf: 'Đúng {0}/{1} câu',
+  questionsRightOf: 'Đúng {0}/{1} câu hỏi',
+  textsByAnswers: 'Các bài đọc trong chủ đề này',
   firstAnswersCount: 'Chỉ câu trả lời đầu tiên cho mỗi câu hỏi được tính vào điểm số.',
   reviewsDone: 'Đã ôn xong các câu của hôm nay',
   home: 'Trang chủ',
@@ -685,6 +688,8 @@ export const vi: Messages = {
   readInstead: 'Thiết bị này không có giọng đọc cho đoạn này. Bạn có thể tự đọc.',
   selectContent: 'Chọn nội dung',
   totalScore: 'Tổng điểm',
+  ofMost: 'trên {0}',
+  partsNotTaken: 'Chưa làm: {0}',
   practicedToday: 'Hôm nay bạn đã luyện tập {0} câu',
   todayDone: 'Hôm nay đã xong',
 }

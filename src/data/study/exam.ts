@@ -7,7 +7,7 @@ import { ownAppId } from '../../core/edition'
 import { among } from '../../storage/store'
 import { firstContent } from '../content/first'
 import { packedTests } from '../content/packed'
-import { cardParentIds, loadCardLists, loadRootTopics } from '../content/topics'
+import { cardParentIds, loadCardLists, loadRootTopics, loadTopics } from '../content/topics'
 import { learner } from '../learner/learner'
 import { databases } from '../sync/databases'
 
@@ -74,6 +74,14 @@ function withScore(stored: ScoreData, tests: readonly TakenTest[]) {
   return ScoreData.copy(stored, { ...scoreAfter(tests, ownAppId()), lastUpdate })
 }
 
+/** The names of the exam's parts of which the learner has answered nothing. They add nothing to the score yet. */
+export async function partsNotTaken(known?: readonly TakenTest[]): Promise<string[]> {
+  const tests = known ?? (await loadTests()) ?? []
+  const begun = new Set(tests.flatMap(({ answered, folderId }) => (answered ? folderId : [])))
+  const open = new Set(tests.flatMap(({ folderId }) => (begun.has(folderId) ? [] : folderId)))
+  return (await loadTopics([...open])).map(({ name }) => name)
+}
+
 export interface TestScore {
   readonly name: string
   readonly right: number
@@ -97,6 +105,7 @@ export async function examScores() {
     )
   return {
     score: await examScore(tests.length ? tests : undefined),
+    notTaken: await partsNotTaken(tests),
     tests: scores.sort((a, b) => a.name.localeCompare(b.name)),
   }
 }

@@ -129,7 +129,8 @@ export class HomeExtras {
     const asksLanguage =
       EditionConfig.appMode === 'language' && !(await storedNumber('nativeLanguage'))
     if (asksLanguage && !this.home.signal.aborted) await this.askLanguage()
-    if (this.packages.length && !this.hasChosen) await this.choose()
+    // The learner may have begun a game meanwhile.
+    if (this.packages.length && !this.hasChosen && !this.home.signal.aborted) await this.choose()
   }
 
   private async askLanguage() {

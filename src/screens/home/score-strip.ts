@@ -1,5 +1,6 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
+import { highestScore } from '../../../shared/learning/exam-scores'
 import type { ScoreData } from '../../../shared/records'
 import { text } from '../../../shared/texts'
 import { partScoresOf } from '../../data/study/standing'
@@ -17,7 +18,7 @@ export class ScoreStrip extends LitElement {
   protected override render() {
     const { listening, reading } = partScoresOf(this.score)
     const values = [
-      [text('totalScore'), listening + reading],
+      [text('ofMost', highestScore), listening + reading],
       [text('listeningSkill'), listening],
       [text('readingSkill'), reading],
     ] as const

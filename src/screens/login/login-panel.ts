@@ -132,6 +132,7 @@ export class LoginPanel extends Dialog<boolean> {
     return html`<app-text-field
       label=${label()}
       type=${type}
+      placeholder=${this.isNew && name === 'account' ? text('accountForm') : ''}
       fill-in=${fillIn}
       .longest=${name === 'name' ? longestTypedName : undefined}
       .value=${value}

@@ -102,7 +102,7 @@ export class ProfileView extends View {
       }`
   }
 
-  private scores({ score, tests }: ExamScores) {
+  private scores({ notTaken, score, tests }: ExamScores) {
     const { listening, reading } = partScoresOf(score)
     return html`<app-score-panel
         user-id=${this.user.id}
@@ -111,6 +111,7 @@ export class ProfileView extends View {
         .listening=${listening}
         .reading=${reading}
       ></app-score-panel>
+      ${notTaken.length ? html`<p>${text('partsNotTaken', notTaken.join(', '))}</p>` : nothing}
       <div class="list">
         ${tests.length ? nothing : html`<app-list-item still text=${text('noData')}></app-list-item>`}
         ${tests.map(

@@ -12,7 +12,7 @@ import { attempt, ui } from '../../core/ui'
 import { ads } from '../../data/ads/ads'
 import { isDeleted } from '../../data/content/own'
 import { addProgress } from '../../data/content/topics'
-import { examScore } from '../../data/study/exam'
+import { examScore, partsNotTaken } from '../../data/study/exam'
 import { practice } from '../../data/study/practice'
 import { sounds } from '../../device/sounds'
 import { Activity } from '../../frame/activity'
@@ -65,6 +65,7 @@ export class ResultActivity extends Activity<'result'> {
     const results = firstResults(states)
     view.score = {
       total: results.length,
+      isOfTexts: place.cards.some(isPassage),
       corrects: results.filter(Boolean).length,
       points: totalPoints(states),
       experience: place.experience,
@@ -73,6 +74,7 @@ export class ResultActivity extends Activity<'result'> {
     // Only tests count towards the exam score.
     if (topic?.examCardNum && hasExamScore(ownAppId())) {
       view.exam = await examScore()
+      view.partsNotTaken = await partsNotTaken()
       view.isRepeated = place.isRepeated
     }
     view.played = isCommon ? played : place.topic

@@ -23,6 +23,8 @@ import { confetti, confettiLook } from './confetti'
 
 export interface Score {
   total: number
+  /** Whether these are questions about texts, while the topic's boxes have the texts. */
+  isOfTexts: boolean
   corrects: number
   points: number
   experience: number
@@ -65,6 +67,8 @@ export class ResultView extends View {
   @property({ attribute: false }) today!: Today
   /** Only set in editions with an exam score. */
   @property({ attribute: false }) exam?: ScoreData
+  /** The names of the exam's parts that don't count yet. */
+  @property({ attribute: false }) partsNotTaken: readonly string[] = []
   /** Whether the learner had answered some questions of the test before. */
   @property({ type: Boolean }) isRepeated = false
   @property() bucket: Bucket = 'all'
@@ -88,11 +92,12 @@ export class ResultView extends View {
       .listening=${listening}
       .reading=${reading}
     ></app-score-panel>
+    ${this.partsNotTaken.length ? html`<p class="hint">${text('partsNotTaken', this.partsNotTaken.join(', '))}</p>` : nothing}
     ${this.isRepeated ? html`<p class="hint">${text('firstAnswersCount')}</p>` : nothing}`
   }
 
   private summary() {
-    const { total, corrects, points, experience, seconds } = this.score
+    const { total, corrects, isOfTexts, points, experience, seconds } = this.score
     const { isPerfect, played } = this
     return html`<section class=${isPerfect ? 'score perfect' : 'score'}>
       <div class="medal">
@@ -101,7 +106,7 @@ export class ResultView extends View {
           >${played ? html`<app-topic-picture .topic=${played} ?crowned=${isPerfect}></app-topic-picture>` : nothing}</app-progress-ring
         >
       </div>
-      <h2>${text('rightOf', corrects, total)}</h2>
+      <h2>${text(isOfTexts ? 'questionsRightOf' : 'rightOf', corrects, total)}</h2>
       <dl>
         ${this.row('wrong', text('incorrectsLabel'), total - corrects)}
         ${this.row('time', text('totalTime'), text('seconds', seconds))}
@@ -136,7 +141,7 @@ export class ResultView extends View {
       <app-progress-bar .value=${percent} .label=${text('percent', percent)}></app-progress-bar>
       ${
         counts
-          ? html`<app-bucket-picker .counts=${counts} .selected=${this.bucket}></app-bucket-picker>`
+          ? html`${this.score.isOfTexts ? html`<p>${text('textsByAnswers')}</p>` : nothing}<app-bucket-picker .counts=${counts} .selected=${this.bucket}></app-bucket-picker>`
           : nothing
       }
       ${hint ? html`<p class="note">${hint}</p>` : nothing}

@@ -24,6 +24,7 @@ export class SettingsActivity extends Activity<'settings'> {
     this.when('openness', isOpen => this.change({ privacy: isOpen ? 1 : 0 }))
     this.when('reminder', isOn => this.remind(isOn))
     this.when('hour', hourPush => this.change({ hourPush }))
+    this.when('games', gameTypes => this.change({ gameTypes }))
     this.when('language', () => this.chooseLanguage())
     this.onOtherData(() => this.show())
   }

@@ -14,6 +14,7 @@ import '../../widgets/controls/select'
 import type { Select } from '../../widgets/controls/select'
 import '../../widgets/controls/switch'
 import { tell } from '../../widgets/tell'
+import '../game/game-types'
 
 /** The app's sounds, the learner's language and the daily reminder. */
 @customElement('app-settings')
@@ -23,6 +24,7 @@ export class SettingsView extends View {
     openness: boolean
     reminder: boolean
     hour: number
+    games: number[]
     language: undefined
   }
 
@@ -42,6 +44,10 @@ export class SettingsView extends View {
       >
         <b slot="end">${language?.languageName}</b>
       </app-list-item>
+      <app-game-types
+        .chosen=${this.settings.gameTypes}
+        @game-types=${({ detail }: CustomEvent<number[]>) => tell(this, 'games', detail)}
+      ></app-game-types>
       ${this.switch('openness', privacy !== 0, text('visibleToOthers'), text('visibleToOthersHint'))}
       ${
         notifications.areHere
@@ -81,6 +87,7 @@ export class SettingsView extends View {
     View.styles,
     list,
     css`
+      app-game-types,
       app-switch,
       app-select {
         padding: var(--space-2) var(--space-4);

@@ -1,10 +1,11 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
+import { highestScore } from '../../../shared/learning/exam-scores'
 import { text } from '../../../shared/texts'
 import './avatar'
 import '../signs/progress-bar'
 
-const highest = 495
+const highest = highestScore / 2
 
 /** A learner's exam score: two parts of 495 points and their sum. */
 @customElement('app-score-panel')
@@ -26,6 +27,7 @@ export class ScorePanel extends LitElement {
       </div>
       <div class="total">
         <strong>${this.listening + this.reading}</strong>
+        <span>${text('ofMost', highestScore)}</span>
         <span>${text('totalScore')}</span>
       </div>`
   }
