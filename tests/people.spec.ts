@@ -206,6 +206,24 @@ test('whoever was put out by a new password hears of it, and what they wrote goe
   await context.close()
 })
 
+test('the bell tells of news although its part of the app came late', async ({ browser }) => {
+  const ann = await newDevice('late-ann')
+  const bob = await newDevice('late-bob')
+  await bob.call('addFriends', { userId: bob.userId, friendId: ann.userId })
+  const context = await browser.newContext({ serviceWorkers: 'block', hasTouch: true })
+  const page = await context.newPage()
+  let failures = 2
+  await page.route(/\/news-[\w-]{8}\.js/, route =>
+    failures-- > 0 ? route.abort() : route.continue(),
+  )
+  await open(page)
+  await openMenu(page, 'Login')
+  await signIn(page, 'late-ann')
+  await expect(button(page, 'Notifications: 1')).toBeVisible()
+  expect(failures).toBeLessThan(0)
+  await context.close()
+})
+
 test('what was typed goes on with its learner, and nobody else gets it', async ({ page }) => {
   test.slow()
   const field = page.getByRole('textbox', { name: /^Write a/ }).last()

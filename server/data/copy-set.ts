@@ -52,6 +52,9 @@ export const copiedFrom = (card: Card): Partial<Card> => ({
 /** Whether the learner has left a copy as it was. */
 export const isUntouched = (copy: Card) => identify(copy) === copy.originText
 
+/** Of those who have written about a removed card, so many are asked for their copy, the latest first. */
+const mostAsked = 20
+
 /**
  * A card that its author has removed, as somebody sees it who has a copy and wrote about it. Only for learners who have
  * had the card too, and without what others have changed in theirs.
@@ -64,7 +67,7 @@ export async function removedCard(
   const had = 'SELECT 1 FROM Card WHERE userId = ? AND (id = ? OR originId = ?)'
   if (!id || !(await store.first(had, userId, id, id))) return undefined
   const isThere = `status = ${Status.published}`
-  const writers = 'SELECT userId FROM Discussion WHERE parentId = ?'
+  const writers = `SELECT userId FROM Discussion WHERE parentId = ? ORDER BY createdTime DESC LIMIT ${mostAsked}`
   const copies = `userId IN (${writers}) AND originId = ? AND ${isThere} ORDER BY lastUpdate DESC`
   const copy = (await tables.cards.select(copies, id, id)).find(isUntouched)
   if (!copy) return undefined
