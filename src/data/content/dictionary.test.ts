@@ -133,6 +133,36 @@ test('what the device knows is there at once, and the service adds to it', async
   expect((await translate('apple').next()).value).toMatchObject({ backText: 'pomme' })
 })
 
+test('a word waits for a dictionary that is still arriving, and the service doesn’t wait for ever', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  let arrive = () => {}
+  const arrived = new Promise<void>(resolve => {
+    arrive = resolve
+  })
+  const { dictionary, vocabulary } = databases()
+  const query = dictionary.query.bind(dictionary)
+  vi.spyOn(dictionary, 'query').mockImplementation(async (...asked) => {
+    await arrived
+    return query(...asked)
+  })
+  const offline = meaningOf('left')
+  online.mockReturnValue(true)
+  const card = Card.create({ backText: 'à gauche' })
+  connect({ fetch: async () => new Response(writeReply('translate', card)) })
+  const both = translate('left')
+  const first = both.next()
+  await vi.advanceTimersByTimeAsync(6000)
+  expect((await first).value).toMatchObject({ backText: 'à gauche' })
+  arrive()
+  expect(await offline).toEqual(['left', 'gauche'])
+  expect((await both.next()).value).toMatchObject({ backTexts: ['gauche'] })
+
+  vi.spyOn(vocabulary, 'read').mockRejectedValue(new Error('damaged'))
+  expect(await meaningOf('unknown')).toEqual(['unknown', 'à gauche'])
+})
+
 test('words are not kept in an edition that teaches no language', async () => {
   await keepWord(Card.create({ frontText: 'apple', backText: 'pomme' }))
   expect(await learner().ownTopics.load()).toEqual([])

@@ -1,6 +1,5 @@
 import { AppConstants } from '../../../shared/basics/constants'
 import { Day } from '../../../shared/basics/day'
-import { within } from '../../../shared/basics/within'
 import { cleanWord } from '../../../shared/basics/words'
 import { isListeningEdition } from '../../../shared/editions/config'
 import { toMarkup } from '../../../shared/learning/card-texts'
@@ -20,21 +19,26 @@ import { addOwnCard, createOwnTopic } from './own-topics'
 const { english } = LanguageId
 const { dictionaryTopicMark, myDataRootId } = AppConstants
 
-/** How long the service's translation waits for that on the device, which may still be loading its dictionary. */
+/** How long the service's translation waits for the device's, whose dictionary may still be arriving. */
 const patienceMs = 5000
 
 /**
- * Translates a word into the learner's own language: first with what is on the device, then also with what the service
- * adds. Yields nothing when no translation is found.
+ * Translates a word into the learner's own language, with what is on the device and what the service adds. Yields
+ * nothing when no translation is found.
  */
 export async function* translate(word: string, frontLanguage: number = english) {
   const backLanguage = settings().nativeLangId
   const frontText = cleanWord(word)
   if (!frontText) return
   const theirs = askService(frontText, frontLanguage, backLanguage)
-  const here = findMeanings(frontText, backLanguage, frontLanguage)
+  const here = findMeanings(frontText, backLanguage, frontLanguage).catch((error): string[] => {
+    console.warn(error)
+    return []
+  })
+  const isLate = Promise.all([theirs, new Promise(resolve => setTimeout(resolve, patienceMs))])
+  const inOrder = await Promise.race([here.then(() => [here, theirs]), isLate.then(() => [theirs, here])])
   const texts: string[] = []
-  for (const coming of [within(patienceMs, here, []), theirs]) {
+  for (const coming of inOrder) {
     const news = (await coming).filter(text => !texts.some(known => isSame(known, text)))
     if (!news.length) continue
     texts.push(...news)
