@@ -79,9 +79,7 @@ export function connectSafely(later: Promise<Connection>, isNew: boolean): SafeC
       void unnote()
     } catch (error) {
       await unnote()
-      // A full device may still have room for the changes alone, which often delete more than they add.
-      if (!isFull(error)) throw error
-      await (await upToDate()).write(name, changes)
+      throw error
     }
   }
 

@@ -262,3 +262,76 @@ test('only a device whose data is gone says who was logged in', async () => {
   const third = await begin(browser)
   expect(await browser.until(third.lostLogin())).toBe('ann')
 })
+
+const seeds = Array.from({ length: Number(process.env.RUNS ?? 5) }, (_, index) => index + 1)
+
+test.each(seeds)(
+  'windows are shown, stopped and ended at random, and no change is lost or made twice: %i',
+  async seed => {
+    browser = new Browser(seed)
+    serve(browser, '1')
+    const pages = [await begin(browser)]
+    const made = new Set<string>()
+    let count = 0
+    const one = <T>(all: readonly T[]) => all[Math.floor(browser.random() * all.length)]!
+    const change = ({ databases }: Page) => {
+      const id = `change ${++count}`
+      const sql = `INSERT INTO Kept(id, content) VALUES(?, 1)
+      ON CONFLICT(id) DO UPDATE SET content = content + 1`
+      databases()
+        .learner.write([{ sql, values: [id] }])
+        .then(
+          () => made.add(id),
+          () => {},
+        )
+    }
+    const end = (page: Page) => {
+      if (pages.length === 1) return
+      pages.splice(pages.indexOf(page), 1)
+      page.window.kill()
+    }
+    const happenings: ((page: Page) => unknown)[] = [
+      change,
+      change,
+      change,
+      change,
+      page => browser.turnTo(page.window),
+      page => browser.turnTo(page.window),
+      page => page.window.stop(),
+      end,
+      async () => {
+        if (pages.length > 3) return
+        try {
+          pages.push(await begin(browser))
+        } catch {
+          // The learner sees why, and closes the window.
+          ;[...browser.windows].at(-1)!.kill()
+        }
+      },
+      () => {
+        browser.room = one([0, 5000, 100_000, Number.POSITIVE_INFINITY])
+      },
+      () => {
+        const part = one([0, 0, 0.05])
+        browser.fails = () => browser.random() < part
+      },
+    ]
+    for (let step = 0; step < 100; step++) {
+      await one(happenings)(one(pages))
+      await browser.pass(one([0, 1, 5, 50, 500, 3000]))
+    }
+    browser.room = Number.POSITIVE_INFINITY
+    browser.fails = () => false
+    for (const { window } of pages) {
+      browser.turnTo(window)
+      await browser.pass(3000)
+    }
+    const { databases } = await begin(browser)
+    const rows = await browser.until(
+      databases().learner.query("SELECT id, content FROM Kept WHERE id LIKE 'change %'"),
+    )
+    expect(rows.filter(({ content }) => String(content) !== '1')).toEqual([])
+    const stored = new Set(rows.map(({ id }) => id))
+    expect([...made].filter(id => !stored.has(id))).toEqual([])
+  },
+)

@@ -36,7 +36,10 @@ export async function* translate(word: string, frontLanguage: number = english) 
     return []
   })
   const isLate = Promise.all([theirs, new Promise(resolve => setTimeout(resolve, patienceMs))])
-  const inOrder = await Promise.race([here.then(() => [here, theirs]), isLate.then(() => [theirs, here])])
+  const inOrder = await Promise.race([
+    here.then(() => [here, theirs]),
+    isLate.then(() => [theirs, here]),
+  ])
   const texts: string[] = []
   for (const coming of inOrder) {
     const news = (await coming).filter(text => !texts.some(known => isSame(known, text)))

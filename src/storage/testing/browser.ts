@@ -264,6 +264,11 @@ export class Window {
     this.document.dispatchEvent(new Event('visibilitychange'))
   }
 
+  /** Stops a hidden page, as browsers do to save power. It goes on when it is shown again. */
+  stop() {
+    this.isFrozen = this.document.hidden
+  }
+
   /** Ends the page at once, as the browser's task manager does. */
   kill() {
     const { browser } = this
