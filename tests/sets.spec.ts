@@ -4,6 +4,9 @@ import { join } from 'node:path'
 import { expect, type Page } from '@playwright/test'
 import { startServer } from '../server/http/server'
 import { openStore } from '../server/store/open-store'
+import { appId, Device } from '../server/testing/device'
+import { AppConstants } from '../shared/basics/constants'
+import { TopicStatus } from '../shared/records/codes'
 import { newLearner } from './accounts'
 import { button, field, open, tapInTab, test } from './app'
 
@@ -91,4 +94,28 @@ test('an administrator sees and decides what becomes public, and its teacher wha
   await button(tess, 'Notifications: 1').tap()
   await button(tess, /Ann just commented/).tap()
   await expect(tess.locator('app-talk-subject')).toContainText('What is quartz?')
+})
+
+test('a text tells its author at once that it was not accepted', async ({ browser }) => {
+  const writer = await newLearner(browser, 'text-tom', 'Tom', server.address)
+  await writer.getByRole('tab', { name: 'English' }).tap()
+  await tapInTab(button(writer, /^Writing/))
+  await button(writer, 'Create Writing').tap()
+  await field(writer, 'Title').fill('My summer')
+  await field(writer, 'Content').fill('It was hot.')
+  await button(writer, 'Save').tap()
+  await expect(writer.getByText('Waiting for approval')).toBeVisible()
+
+  const admin = new Device(server.address)
+  await admin.signUp('text-admin')
+  const store = openStore(database)
+  await store.run("UPDATE Account SET permissions = '[1]' WHERE account = 'text-admin'")
+  await store.close()
+  const { writingRootId: folderId } = AppConstants
+  const asked = { folderId, openedId: folderId, appId, before: -1 }
+  const [text] = await admin.call('getTopicsWaitingStatus', asked)
+  const lastUpdate = text!.lastUpdate! + 1
+  const records = [{ ...text!, status: TopicStatus.rejected, lastUpdate }]
+  await admin.call('updateObjects', { records })
+  await expect(writer.getByText('Not accepted')).toBeVisible()
 })

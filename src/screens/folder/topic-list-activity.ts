@@ -215,8 +215,8 @@ export abstract class TopicListActivity<N extends 'home' | 'folder'> extends Act
   }
 
   private async reject(topic: Topic) {
-    const { rejectTopic } = await import('../../data/content/waiting')
-    if (!(await attempt(() => rejectTopic(topic)))) return
+    const waiting = () => import('../../data/content/waiting')
+    if (!(await attempt(async () => (await waiting()).rejectTopic(topic)))) return
     // An administrator's own text would otherwise stay as one that waits.
     this.change(this.shelf.folder, this.shelf.onlyMine, { topics: this.othersThan(topic) })
     await this.fill(this.shelf)
