@@ -111,7 +111,10 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
   /** The word that was placed last stays in sight. */
   protected override updated(changed: PropertyValues<this>) {
     super.updated(changed)
-    if (!changed.has('response')) return
+    if (changed.has('response')) void this.updateComplete.then(() => this.showLast())
+  }
+
+  private showLast() {
     const sheet = this.renderRoot.querySelector('.sheet')!
     if (sheet.scrollHeight > sheet.clientHeight) sheet.scrollTop = sheet.scrollHeight
   }
