@@ -188,13 +188,16 @@ export class TopicList extends LitElement {
         grid-template-columns: repeat(auto-fill, minmax(min(100%, max(8.25rem, 18%)), 1fr));
         gap: var(--space-3);
       }
-      /* Three tiles in a row, on a laptop beside the next step and on a tablet below it. */
+      /* Up to three tiles share a row, on a laptop beside the next step and on a tablet below it. */
       @media (min-width: 44rem) and (min-height: 40rem), (min-width: 62rem) {
         .tiles {
           --largest-picture: 7.5rem;
-          grid-template-columns: repeat(3, minmax(0, 1fr));
+          grid-template-columns: repeat(auto-fit, minmax(calc((100% - 2 * var(--space-4)) / 3), 1fr));
           grid-auto-rows: minmax(15.75rem, auto);
           gap: var(--space-4);
+        }
+        .tiles:has(> :only-child) {
+          grid-template-columns: repeat(2, minmax(0, 1fr));
         }
       }
       /* There, a few tiles fill the height, unless they would become too high. */

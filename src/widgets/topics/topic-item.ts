@@ -355,31 +355,34 @@ export class TopicItem extends LitElement {
           grid-row: auto;
         }
       }
-      @container (width > 280px) and (width > 14rem) {
-        :host([tile]) .row {
-          grid-template: auto auto / auto minmax(0, 1fr) auto;
-          align-items: center;
-          column-gap: var(--space-3);
-        }
-        :host([tile]) app-topic-picture {
-          grid-area: 1 / 1 / span 2;
-        }
-        :host([tile]) :is(.main, app-topic-facts) {
-          grid-column: 2 / -1;
-        }
-        :host([tile]) .main {
-          grid-row: 1;
-        }
-        :host([tile]) app-progress-bar {
-          grid-area: 2 / 2;
-        }
-        :host([tile]) .play {
-          grid-area: 2 / 3;
-          margin: 0;
-        }
-        :host([tile]) .end {
-          grid-area: auto / 2 / auto / -1;
-          justify-self: start;
+      /* A single tile in a row of a phone. */
+      @media (max-width: 43.99rem), (max-width: 61.99rem) and (max-height: 39.99rem) {
+        @container (width > 280px) and (width > 14rem) {
+          :host([tile]) .row {
+            grid-template: auto auto / auto minmax(0, 1fr) auto;
+            align-items: center;
+            column-gap: var(--space-3);
+          }
+          :host([tile]) app-topic-picture {
+            grid-area: 1 / 1 / span 2;
+          }
+          :host([tile]) :is(.main, app-topic-facts) {
+            grid-column: 2 / -1;
+          }
+          :host([tile]) .main {
+            grid-row: 1;
+          }
+          :host([tile]) app-progress-bar {
+            grid-area: 2 / 2;
+          }
+          :host([tile]) .play {
+            grid-area: 2 / 3;
+            margin: 0;
+          }
+          :host([tile]) .end {
+            grid-area: auto / 2 / auto / -1;
+            justify-self: start;
+          }
         }
       }
       .passed {
