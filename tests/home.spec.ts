@@ -62,10 +62,12 @@ test('three full games make a day, and on a later one they ask what is due', asy
   await answerAll(page, 10)
   await button(page, 'Home').tap()
   await big.tap()
-  // After two of them, a text with its questions is a game of its own.
-  await expect(page.locator('app-passage-question')).toBeVisible()
-  await answerRight(page)
-  await button(page, 'Continue').tap()
+  await expect(page.locator('app-question').first()).toBeVisible()
+  // After two of them, it may be the turn of a text, which is a game of its own.
+  if (await page.locator('app-passage-question').isVisible()) {
+    await answerRight(page)
+    await button(page, 'Continue').tap()
+  } else await answerAll(page, 10)
   await expect(status).toContainText('Done for today')
   await button(page, 'Home').tap()
   await expect(page.getByRole('status').getByText('Done for today').first()).toBeVisible()

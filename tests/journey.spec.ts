@@ -38,7 +38,7 @@ test('without a network a learner reads, practises and studies, and finds all of
   await open(page)
   const home = page.getByRole('tabpanel', { name: 'Practice' })
   await expect(home).toContainText('You practiced 10 questions')
-  await expect(home).toContainText(/Start now\s+Animal champions/)
+  await expect(home, 'goes on with what was chosen').toContainText(/Continue\s+The solar system/)
   await tapInTab(button(page, /^Physics/))
   await seeAll.tap()
   await expect(button(page, /^10\s*1 correct/)).toBeVisible()

@@ -112,6 +112,7 @@ test('a test asks each question once, back and forth, and gives a score', async 
   await expect(page.getByText('5 of 6 right')).toBeVisible()
   await expect(page.getByText(/Level/)).toHaveCount(0)
   const total = await page.locator('app-score-panel strong').innerText()
+  await expect(page.getByText(/^Not taken yet: .*Talks/)).toBeVisible()
   const onlyFirst = page.getByText('Only your first answer to each question counts')
   await expect(onlyFirst).toHaveCount(0)
   await button(page, 'Re-play').tap()
@@ -121,8 +122,8 @@ test('a test asks each question once, back and forth, and gives a score', async 
   await button(page, 'Home').tap()
   await expect(score(page).first()).toHaveText(total)
   expect(Number(total)).toBeGreaterThan(0)
-  // The other half of the exam has its turn, although its tests are in another package.
-  await expect(button(page, /^Start now Incomplete sentences 1/).first()).toBeVisible()
+  // Words come between two tests, although they are in another package.
+  await expect(button(page, /^Start now Words/).first()).toBeVisible()
 
   await open(page)
   await expect(heading(page, 'Listening')).toBeVisible()
