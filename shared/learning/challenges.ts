@@ -153,7 +153,7 @@ function parseQuiz(raw: unknown): Quiz | [] {
 }
 
 /** More than any question has. */
-const mostAnswers = 100
+const mostAnswers = 30
 /** In characters, of all other spellings or word orders. */
 const longestCode = 1000
 
