@@ -51,6 +51,13 @@ export async function isTaken(store: Store, id: string): Promise<boolean> {
 /** Whose sessions those of a deleted account are, so that its devices hear of it. */
 export const deletedOwner = 'deleted'
 
+/** Refuses changes for an account that is being deleted, and lets this only begin after the transaction. */
+export async function mustStay(store: Store, userId: string) {
+  const sql = 'SELECT status FROM Account WHERE id = ?'
+  const account = await store.locked<Pick<Account, 'status'>>(sql, true, userId)
+  if (!account || account.status === AccountStatus.locked) throw isLocked()
+}
+
 /** The name that others see. */
 export const nameOf = ({ account, name }: Pick<Account, 'account' | 'name'>) => name || account
 

@@ -1,5 +1,5 @@
 import { readdir, rename, rm, stat } from 'node:fs/promises'
-import { basename, join } from 'node:path'
+import { join } from 'node:path'
 import type { Id } from '../../shared/records/fields'
 import { among } from '../store/sql'
 import type { Store } from '../store/store'
@@ -138,10 +138,11 @@ export async function noteNamed(store: Store, names: readonly string[]) {
 
 /** Lets the pictures of posts and messages go that are being deleted. */
 export async function releaseImages(store: Store, condition: string, id: Id) {
-  const sql = `SELECT userId, image FROM Discussion WHERE image <> '' AND ${condition}`
-  const found = await store.all<{ userId: string; image: string }>(sql, id)
+  // In private messages, a picture is the text.
+  const sql = `SELECT userId, concat(content, ' ', image) AS text FROM Discussion WHERE ${condition}`
+  const found = await store.all<{ userId: string; text: string }>(sql, id)
   const release = `UPDATE Upload SET time = ${released} WHERE userId = ? AND name = ?`
-  const rows = found.map(({ userId, image }) => [userId, basename(image)])
+  const rows = found.flatMap(({ text, userId }) => filesIn(text).map(name => [userId, name]))
   if (rows.length) await store.runAll(release, rows)
 }
 

@@ -5,6 +5,7 @@ import { basename, join } from 'node:path'
 import { uploadOf } from '../../shared/basics/upload-kind'
 import { makePrivate } from '../basics/private'
 import { Refused } from '../basics/refused'
+import { mustStay } from '../callers/caller'
 import type { Store } from '../store/store'
 import { isTooLarge } from './picture-size'
 
@@ -47,6 +48,7 @@ export class Uploads {
     row: Record<'name' | 'userId' | 'bucket', string> & Record<'size' | 'time', number>,
   ) {
     return this.store.write(async () => {
+      await mustStay(this.store, row.userId)
       await this.store.put('Upload', row, 'userId', 'name')
       const sql = 'SELECT count(*) AS files, sum(size) AS bytes FROM Upload WHERE userId = ?'
       const used = (await this.store.first<{ files: number; bytes: number }>(sql, row.userId))!

@@ -61,6 +61,8 @@ export async function deleteLearner({ email, id }: Account, data: Data) {
   const { store } = data
   // From now on, no device changes anything, and whichever asks hears that the account is deleted.
   await store.write(async () => {
+    // Once it is free, all that was being saved for the learner is there to be deleted.
+    await store.locked('SELECT 1 FROM Account WHERE id = ?', false, id)
     await store.run('UPDATE Account SET status = ? WHERE id = ?', AccountStatus.locked, id)
     await store.run('UPDATE Session SET userId = ? WHERE userId = ?', deletedOwner, id)
   })

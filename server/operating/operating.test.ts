@@ -1,6 +1,7 @@
 import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest'
 import { Card, Discussion, Note, Profile, SystemLog, Topic } from '../../shared/records'
 import { sessionHeader } from '../../shared/wire/headers'
@@ -195,6 +196,34 @@ test('a deleted learner leaves nothing, and no device brings anything back', asy
   expect((await again.signUp('zebulon', { id: userId }))!.id).not.toBe(userId)
 })
 
+test('a device that is sending while its learner is deleted leaves nothing behind', async () => {
+  const child = await learner('busy-bea')
+  const { userId } = child
+  let isDeleted = false
+  const send = async (device: number) => {
+    for (let at = 0; !isDeleted; at++) {
+      const id = String(1000 * device + at)
+      // With SQLite, the command needs a moment in which nobody writes.
+      await setTimeout(10)
+      await Promise.allSettled([
+        child.call('updateObjects', { records: [child.progress(id, { appId })] }),
+        child.call('insert', {
+          discussion: Discussion.create({ appId, parentId: '8', type: 2, content: 'Busy', userId }),
+        }),
+      ])
+    }
+  }
+  const sending = [1, 2, 3].map(send)
+  await vi.waitFor(async () => {
+    expect(await tables.cardProgress.select('userId = ?', userId)).not.toEqual([])
+  })
+  await deleteLearner((await accountNamed(store, 'busy-bea'))!, { store, tables, uploadFolder })
+  isDeleted = true
+  await Promise.all(sending)
+  await allTold(data.database)
+  expect(await traces(userId)).toEqual(['OwnerClock'])
+})
+
 /** A card set that everybody finds, and the id of its topic. */
 async function share(author: Device, admin: Device, card: Partial<Card>, before?: Topic) {
   const { userId } = author
@@ -248,6 +277,13 @@ test('all that somebody has published is taken back, and what only they see stay
   const image = await upload(author, 4)
   const post = { appId, parentId: appId, type: 1, content: 'Idiots', image, userId }
   await author.call('insert', { discussion: Discussion.create(post) })
+  const chat = await author.call('getConversation', {
+    ...{ userId, otherId: reader.userId, userName: '', otherName: '' },
+  })
+  // A picture in a private message is its text.
+  const sent = await upload(author, 5)
+  const message = { appId, parentId: chat!.id!, type: 4, content: sent, userId }
+  await author.call('insert', { discussion: Discussion.create(message) })
   const set = await share(author, admin, { frontText: 'Idiots all' })
   const text = await author.call('updateTopic', {
     topic: Topic.create({ appId, parentId: '-100', status: 3, type: 7, importedId: '19', userId }),
@@ -262,7 +298,7 @@ test('all that somebody has published is taken back, and what only they see stay
   await deleteTexts(userId, { store, tables, uploadFolder })
   expect(await read(Number(seen!.lastUpdate))).toMatchObject([{ id: text!.id, status: -1 }])
   expect(await findSets(reader, 'rivers')).toEqual([])
-  expect(isThere(image)).toBe(false)
+  expect([isThere(image), isThere(sent)]).toEqual([false, false])
   expect(await traces('idiots')).toEqual(['Card'])
   const own = { parentId: set.id, since: -1, limit: -1 }
   expect(await author.call('getCards', own)).toMatchObject([{ frontText: 'Idiots all' }])

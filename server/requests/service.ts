@@ -12,7 +12,7 @@ import { noConnection, type RequestConnection } from '../basics/connection'
 import { inTime } from '../basics/patience'
 import { Refused } from '../basics/refused'
 import { inTurns } from '../basics/turns'
-import { Caller, learners, type RequestHeaders } from '../callers/caller'
+import { Caller, learners, mustStay, type RequestHeaders } from '../callers/caller'
 import { endTurn, GroupQueue, maxWaitMs, Queue } from '../callers/queue'
 import { Quota } from '../callers/quota'
 import { Transfers } from '../callers/transfers'
@@ -237,7 +237,12 @@ export class Service {
     const leave = await this.writes.enter(caller)
     const start = performance.now()
     const { store } = this.context
-    return store.write(change).finally(() => {
+    const isThere = caller.account && caller.role !== 'locked'
+    const run = async () => {
+      if (isThere) await mustStay(store, caller.id)
+      return change()
+    }
+    return store.write(run).finally(() => {
       // Where all transactions wait for each other, a long one delays those from other addresses too.
       if (store.mostWriting === 1) endTurn(leave, start)
       else leave()

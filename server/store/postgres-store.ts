@@ -205,6 +205,10 @@ export class PostgresStore extends Store<Connection> {
     }
   }
 
+  override locked<T>(sql: string, isShared: boolean, ...values: Argument[]) {
+    return this.first<T>(`${sql} FOR ${isShared ? 'KEY SHARE' : 'UPDATE'}`, ...values)
+  }
+
   /**
    * Transactions that wait for each other's marks would never end. So all wait for them in the order of their owners'
    * names: whoever needs an earlier one that isn't free begins again, and takes those that it needs first.

@@ -87,6 +87,14 @@ export abstract class Store<Connection = unknown> {
   }
 
   /**
+   * Reads a row that stays until the transaction ends: `shared` by all who build on it, or kept from them. SQLite runs
+   * one transaction at a time.
+   */
+  locked<T>(sql: string, _isShared: boolean, ...values: Argument[]): Promise<T | undefined> {
+    return this.first<T>(sql, ...values)
+  }
+
+  /**
    * Runs a call whose lists may have so many characters together, since they stay in memory. Outside of
    * transactions it ends when its connection closes.
    */
