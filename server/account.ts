@@ -33,6 +33,7 @@ const commands: Readonly<Record<string, (account: Account) => Promise<string>>> 
       `This deletes the account ${name} (${account.name}, ${email}) and all its data.`,
       name,
     )
+    console.log('Deleting, which may take a minute …')
     await deleteLearner(account, data)
     return 'They are deleted.'
   },

@@ -17,6 +17,7 @@ const small = [
   'ConversationMember',
   'CourseMember',
   'Feedback',
+  'FilePlace',
   'Friend',
   'GuestSession',
   'Liking',

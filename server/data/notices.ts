@@ -9,6 +9,7 @@ import { allMessages } from '../../shared/texts/all'
 import { type Attempts, tooMany } from '../callers/attempts'
 import { type Account, noticeNameOf } from '../callers/caller'
 import type { Push } from '../outside/push'
+import { noteFiles } from '../store/file-places'
 import { among } from '../store/sql'
 import { isClockSteady } from '../store/steady-clock'
 import type { Store } from '../store/store'
@@ -216,6 +217,7 @@ async function addToList(
   const names = Object.keys(row)
   const sql = `INSERT INTO Notice(${names}) VALUES(${names.map(() => '?')}) ON CONFLICT DO NOTHING`
   const isNew = (await store.run(sql, ...Object.values(row))) > 0
+  if (isNew) await noteFiles(store, 'Notice', [[row.id, row.content]])
   await forgetOld(store, notice)
   return isNew && !isBurst && !isSilent
 }

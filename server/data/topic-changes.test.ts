@@ -3,7 +3,7 @@ import { AppConstants } from '../../shared/basics/constants'
 import { newOwnId } from '../../shared/basics/own-ids'
 import { Card, Topic } from '../../shared/records'
 import { openStore } from '../store/open-store'
-import { appId } from '../testing/device'
+import { appId, type Device } from '../testing/device'
 import { useService } from '../testing/service'
 
 const { database, learner } = useService()
@@ -93,4 +93,32 @@ test('what was changed since an administrator has read it is not published', asy
   }
   const published = { ownerId: undefined, parentId: '21', since: -1 }
   expect(await admin.call('getTopics', published)).toMatchObject([{ userName: 'wily-will' }])
+})
+
+test('what is published after the clock was set back reaches all who have read something later', async () => {
+  const [ann, bob, admin] = [
+    await learner('ann-ahead'),
+    await learner('bob-behind'),
+    await learner('admin-adam'),
+  ]
+  const store = openStore(database())
+  await store.run("UPDATE Account SET permissions = '[1]' WHERE id = ?", admin.userId)
+  const publish = async (author: Device) => {
+    const more = { appId, parentId, type: 7, status: 3, importedId: '31', userId: author.userId }
+    const topic = await author.call('updateTopic', {
+      topic: Topic.create({ ...more, name: 'A walk' }),
+      card: Card.create({ frontText: 'Nice' }),
+    })
+    const approved = { userId: admin.userId, topic: { ...topic!, parentId: '31' } }
+    expect(await admin.call('approveTopic', approved)).toBe(1)
+  }
+  const read = (since: number) =>
+    admin.call('getTopics', { ownerId: undefined, parentId: '31', since })
+  const hour = Date.now() + 3_600_000
+  await store.run('UPDATE OwnerClock SET mark = ? WHERE owner = ?', hour, ann.userId)
+  await store.close()
+  await publish(ann)
+  const [first] = await read(-1)
+  await publish(bob)
+  expect(await read(Number(first!.lastUpdate))).toMatchObject([{ userName: 'bob-behind' }])
 })

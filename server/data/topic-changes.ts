@@ -55,13 +55,14 @@ export class TopicChanges {
    * Returns whose topic it is, whether it is new, and the mark of the change to come, if the caller may change it.
    * Published topics are the edition's; all others belong to who made them.
    */
-  async begin(caller: Caller, topicId: Id | undefined) {
+  async authorise(caller: Caller, topicId: Id | undefined) {
     const own = caller.signedIn().id
     const owner = (await this.ownersOf([topicId])).get(topicId ?? '')
     const userId = owner ?? own
-    // What everybody reads changes step by step, so that nobody misses one of two changes.
-    if (caller.isAdmin) await this.store.nextMark('administrators')
-    const mark = await this.store.nextMark(userId)
+    const mark = caller.isAdmin
+      ? // What everybody reads changes step by step, so that nobody misses one of two changes.
+        await this.store.nextCommonMark('administrators', userId)
+      : await this.store.nextMark(userId)
     const published = await this.store.first(
       'SELECT 1 FROM PublishedTopic WHERE topicId = ?',
       topicId,
@@ -78,7 +79,7 @@ export class TopicChanges {
   async saveTopics(caller: Caller, records: readonly Topic[]) {
     for (const record of await this.changed(caller, this.tables.topics, records)) {
       const { id, parentId } = record
-      const { mark, isNew, userId } = await this.begin(caller, id)
+      const { mark, isNew, userId } = await this.authorise(caller, id)
       await this.mustFit(parentId, id)
       await this.tables.topics.save(await this.withOwners(caller, [record]), mark)
       // Whoever fetches a topic gets the list of its cards, too.
@@ -101,9 +102,9 @@ export class TopicChanges {
     )
     const sql = `SELECT DISTINCT parentId FROM Card WHERE ${isOne} AND parentId IS NOT NULL`
     const left = await this.store.all<{ parentId: Id }>(sql, ids)
-    for (const { parentId } of left) await this.begin(caller, parentId)
+    for (const { parentId } of left) await this.authorise(caller, parentId)
     for (const [parentId, own] of groupBy(records, card => card.parentId)) {
-      const { mark, userId } = await this.begin(caller, parentId)
+      const { mark, userId } = await this.authorise(caller, parentId)
       // After a restore from a backup, cards may come back before the topic that had got its id here.
       if (!(await this.store.isGivenOut(parentId ?? ''))) await this.mustFit(parentId)
       const cards = await this.withOwners(caller, own)
@@ -114,7 +115,7 @@ export class TopicChanges {
 
   async saveLists(caller: Caller, records: readonly CardData[]) {
     for (const record of records) {
-      const { mark } = await this.begin(caller, record.id)
+      const { mark } = await this.authorise(caller, record.id)
       if (!(await this.store.first('SELECT 1 FROM Topic WHERE id = ?', record.id))) {
         throw new Refused('impossible', 'These cards belong to no topic')
       }
@@ -195,7 +196,7 @@ export class TopicChanges {
   async addTopic(caller: Caller, topic: Topic) {
     await this.mustFit(topic.parentId)
     const id = await this.store.newId()
-    const { userId, mark } = await this.begin(caller, id)
+    const { userId, mark } = await this.authorise(caller, id)
     await this.tables.topics.save([{ ...topic, id, userId, lastUpdate: undefined }], mark)
     await this.tables.cardLists.save([CardData.create({ id, parentId: topic.parentId })], mark)
     return id
@@ -207,7 +208,7 @@ export class TopicChanges {
     const ids = await this.store.newIds(added.length)
     const drafts = added.map((card, index) => ({ ...card, id: ids[index]!, lastUpdate: undefined }))
     for (const [parentId, own] of groupBy(drafts, card => card.parentId)) {
-      const { userId, mark } = await this.begin(caller, parentId)
+      const { userId, mark } = await this.authorise(caller, parentId)
       await this.mustFit(parentId)
       await this.tables.cards.save(
         own.map(card => ({ ...card, userId })),

@@ -70,8 +70,8 @@ test('only files that nobody has sent or named for a year are deleted', async ()
   let steps = 0
   const unusedFiles = new UnusedFiles(store, tables, uploadFolder)
   await unusedFiles.delete(async () => {
-    // The first tables have been searched by then.
-    if (++steps !== 3) return
+    // Other files have been looked for by then.
+    if (++steps !== 1) return
     await addCard({ backImage: named })
     expect(await upload(8)).toBe(sent)
   })
@@ -94,11 +94,13 @@ const withoutFiles = [
   'CardSetCopy',
   'CardStatistic',
   'CardUserStatistic',
+  'ChallengePair',
   'ClockCheck',
   'CommentCount',
   'Conversation',
   'ConversationMember',
   'CourseMember',
+  'FilePlace',
   'Friend',
   'GuestSession',
   'Liking',

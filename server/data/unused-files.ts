@@ -1,6 +1,7 @@
 import { readdir, rename, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Id } from '../../shared/records/fields'
+import { filesIn } from '../store/file-places'
 import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import type { Tables } from '../store/tables'
@@ -8,21 +9,19 @@ import type { Tables } from '../store/tables'
 const dayMs = 86_400_000
 /** A device may have been without a network for months, with texts that name a file which it had sent before. */
 const keptMs = 365 * dayMs
-/** All texts are searched for the names, so this isn't done each day. */
+/** A file that is named each day isn't noted each time. */
 const restMs = 30 * dayMs
 const mostAtOnce = 10_000
 /** In place of the time when a file was last named, once the text was deleted for which it was sent. */
 const released = 0
 /** A file that is being deleted. It can't be found any more, but still be brought back. */
 const hidden = '.unused-'
-const anyName = /(?<![0-9a-f])[0-9a-f]{40}\.[a-z0-9]+/g
 
-/** A table whose texts may name files, and the column by which it is read in steps. */
+/** A table whose texts may name files, and the column by which its rows are found. */
 type Texts = readonly [table: string, key: string, ...columns: readonly string[]]
 
 const otherTables: readonly Texts[] = [
   ['Challenge', 'id', 'dataJson'],
-  ['ChallengePair', 'id', 'answers'],
   ['Discussion', 'id', 'content', 'image'],
   ['Feedback', 'id', 'text'],
   ['Notice', 'id', 'content'],
@@ -38,20 +37,20 @@ export function textsWithFiles({ cards, notes, profiles, settings, topics }: Tab
 
 /** Finds the files of learners that nothing has named for a year, and deletes them. */
 export class UnusedFiles {
+  private readonly texts: readonly Texts[]
+
   constructor(
     private readonly store: Store,
-    private readonly tables: Tables,
+    tables: Tables,
     private readonly folder: string,
-  ) {}
+  ) {
+    this.texts = textsWithFiles(tables)
+  }
 
   /** `pause` is called after each small step, so that others get their turn. */
   async delete(pause: () => Promise<unknown>) {
     await this.finishEarlier()
-    const sql = `SELECT min(time) AS time FROM Upload WHERE time > ${released}`
-    const { time: oldest } = (await this.store.first<{ time: number | null }>(sql))!
-    const now = Date.now()
-    if (!oldest || oldest > now - keptMs - restMs) return
-    await this.deleteUnnamed(now - keptMs, pause)
+    await this.deleteUnnamed(Date.now() - keptMs, pause)
   }
 
   /** Deletes the files that went with a post or a learner, unless a text that is still there names them. */
@@ -61,41 +60,31 @@ export class UnusedFiles {
 
   /** Deletes the files that nobody has sent since, and that no text names. */
   private async deleteUnnamed(time: number, pause: () => Promise<unknown>) {
-    const { store } = this
-    const unused = await this.lastNamedBefore(time)
-    if (!unused.size) return
-    for await (const text of this.texts(pause)) {
-      const named = (text.match(anyName) ?? []).filter(name => unused.delete(name))
-      if (named.length) await noteNamed(store, named)
-    }
-    for (const name of unused) {
-      await this.remove(name, time)
+    for (const name of await this.lastNamedBefore(time)) {
+      if (await this.isNamed(name)) await noteNamed(this.store, [name])
+      else await this.remove(name, time)
       await pause()
     }
   }
 
   private async lastNamedBefore(time: number) {
     const sql = `SELECT DISTINCT name FROM Upload WHERE time < ? AND NOT EXISTS (
-      SELECT 1 FROM Upload other WHERE other.name = Upload.name AND other.time >= ?) LIMIT ${mostAtOnce}`
+      SELECT 1 FROM Upload other WHERE other.name = Upload.name AND other.time >= ?) ORDER BY name LIMIT ${mostAtOnce}`
     const found = await this.store.all<{ name: string }>(sql, time, time)
-    return new Set(found.map(({ name }) => name))
+    return found.map(({ name }) => name)
   }
 
-  /** All texts that may name files. */
-  private async *texts(pause: () => Promise<unknown>) {
-    const { store, tables } = this
-    for (const [table, key, ...columns] of textsWithFiles(tables)) {
-      const next = `SELECT max(${key}) AS last FROM (
-        SELECT ${key} FROM ${table} WHERE ${key} > ? ORDER BY ${key} LIMIT 100) AS step`
-      const isFound = columns.map(column => `${column} LIKE '%uploads%'`).join(' OR ')
-      const sql = `SELECT ${columns} FROM ${table} WHERE ${key} > ? AND ${key} <= ? AND (${isFound})`
-      for (let from = ''; ; await pause()) {
-        const { last } = (await store.first<{ last: string | null }>(next, from))!
-        if (last === null) break
-        for (const row of await store.lists(sql, from, last)) yield row.join(' ')
-        from = last
-      }
+  /** Whether one of the rows still names the file that have done so. */
+  private async isNamed(name: string) {
+    const sql = 'SELECT tableName, rowKey FROM FilePlace WHERE file = ?'
+    const places = await this.store.all<{ tableName: string; rowKey: string }>(sql, name)
+    for (const { rowKey, tableName } of places) {
+      const [, key, ...columns] = this.texts.find(([table]) => table === tableName)!
+      const text = `concat_ws(' ', ${columns})`
+      const found = `SELECT 1 FROM ${tableName} WHERE ${key} = ? AND ${text} LIKE ? LIMIT 1`
+      if (await this.store.first(found, rowKey, `%${name}%`)) return true
     }
+    return false
   }
 
   private async remove(name: string, before: number) {
@@ -105,8 +94,9 @@ export class UnusedFiles {
     const isUsed = await store.write(async () => {
       // Somebody may have sent or named it in the meantime.
       const sql = 'SELECT 1 FROM Upload WHERE name = ? AND time >= ?'
-      if (await store.first(sql, name, before)) return true
+      if ((await store.first(sql, name, before)) || (await this.isNamed(name))) return true
       await store.run('DELETE FROM Upload WHERE name = ?', name)
+      await store.run('DELETE FROM FilePlace WHERE file = ?', name)
       return false
     })
     if (isUsed) await rename(gone, file).catch(ignoreMissing)
@@ -154,10 +144,6 @@ export async function releaseFiles(store: Store, userId: string) {
   await store.run(sql, userId)
   await store.run('DELETE FROM Upload WHERE userId = ?', userId)
 }
-
-/** The names of files in a text, such as a request. */
-export const filesIn = (text: string) =>
-  text.includes('uploads') ? (text.match(anyName) ?? []) : []
 
 function ignoreMissing(error: NodeJS.ErrnoException) {
   if (error.code !== 'ENOENT') throw error

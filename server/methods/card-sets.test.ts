@@ -152,6 +152,41 @@ test('takes in sets of another service as plain text, private ones only for who 
   })
 })
 
+async function shareSet(own: Topic, author: Device, admin: Device) {
+  const records = [{ ...own, status: 3, lastUpdate: Date.now() + 1 }]
+  await author.call('updateObjects', { records })
+  const folders = { folderId: '-100', openedId: '-100', appId, before: -1 }
+  const [waiting] = await admin.call('getTopicsWaitingStatus', folders)
+  expect(await author.call('approveTopic', { userId: author.userId, topic: waiting! })).toBe(-1)
+  return admin.call('approveTopic', { userId: admin.userId, topic: waiting! })
+}
+
+test('who has copied the largest sets finds and gets what is new in them', async () => {
+  const [author, admin, reader] = [await newLearner(), await newLearner(), await newLearner()]
+  await makeAdmin(admin.userId)
+  const { userId } = reader
+  const sets = []
+  for (const name of ['rivers one', 'rivers two']) {
+    const topic = Topic.create({ name, parentId: '-100', type: 4, appId })
+    const own = (await author.call('addNewTopicServer', { topic }))!
+    const add = (frontText: string) =>
+      author.call('addNewCardServer', { card: Card.create({ parentId: own.id, frontText }) })
+    for (let card = 0; card < 34; card++) await add('x'.repeat(100_000))
+    expect(await shareSet(own, author, admin)).toBe(1)
+    sets.push({ own, add })
+  }
+  const open = async (set: Topic) =>
+    reader.call('getImportCardsetContent', { userId, set, source: SetSource.here, search: '' })
+  for (const set of await find(reader, 'rivers')) await open(set)
+  for (const { add, own } of sets) {
+    await add('new')
+    expect(await shareSet(own, author, admin)).toBe(1)
+  }
+  const found = await find(reader, 'rivers')
+  expect(found.map(({ isNewer }) => isNewer)).toEqual([true, true])
+  expect((await open(found[0]!))!.cards).toHaveLength(35)
+})
+
 test('everybody finds what a learner shares once it is approved, as it was then', async () => {
   const [author, admin, reader] = [await newLearner(), await newLearner(), await newLearner()]
   await makeAdmin(admin.userId)
@@ -160,14 +195,7 @@ test('everybody finds what a learner shares once it is approved, as it was then'
   const add = (frontText: string) =>
     author.call('addNewCardServer', { card: Card.create({ parentId: own.id, frontText }) })
   await add('cirrus')
-  const share = async () => {
-    const records = [{ ...own, status: 3, lastUpdate: Date.now() + 1 }]
-    await author.call('updateObjects', { records })
-    const folders = { folderId: '-100', openedId: '-100', appId, before: -1 }
-    const [waiting] = await admin.call('getTopicsWaitingStatus', folders)
-    expect(await author.call('approveTopic', { userId: author.userId, topic: waiting! })).toBe(-1)
-    return admin.call('approveTopic', { userId: admin.userId, topic: waiting! })
-  }
+  const share = () => shareSet(own, author, admin)
   expect(await find(reader, 'clouds')).toEqual([])
   expect(await share()).toBe(1)
 

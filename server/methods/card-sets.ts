@@ -136,7 +136,9 @@ async function newerAmong(
   for (const { setId } of copied) {
     const copy = await copyOf(account.id, SetSource.here, setId, context)
     const set = copy && (await openHere(setId, context))
-    if (set && (await newsFor(copy, set, context)).length) newer.add(setId)
+    if (!set) continue
+    const news = await context.store.apart(() => newsFor(copy, set, context))
+    if (news.length) newer.add(setId)
   }
   return newer
 }
@@ -153,7 +155,7 @@ async function copyOf(
   return (await tables.topics.select(isCopy, userId, source, setId))[0]
 }
 
-async function openHere(id: string, { content, tables }: ServiceContext) {
+async function openHere(id: string, { content, store, tables }: ServiceContext) {
   const ours = content.cardSets().find(({ set }) => set.id === id)?.set
   if (ours) {
     const [isTheirs, ids] = among('parentId', ours.childIds)
@@ -162,7 +164,12 @@ async function openHere(id: string, { content, tables }: ServiceContext) {
   }
   const [shared] = await tables.topics.select(`id = ? AND ${published}`, id)
   const condition = `${isThere} AND parentId = ? ORDER BY orderIndex`
-  return shared && { ...shared, cards: await tables.cards.select(condition, id) }
+  return (
+    shared && {
+      ...shared,
+      cards: await store.apart(() => tables.cards.select(condition, id)),
+    }
+  )
 }
 
 function serviceWith({ outsideSources }: OtherServices, source: number) {
@@ -202,7 +209,9 @@ async function importOnce(caller: Caller, source: number, set: Topic, context: S
   const [topic] = await tables.topics.select('id = ?', topicId)
   const lists = await tables.cardLists.select('id = ?', topicId)
   const cardDatas = new Map(lists.map(list => [list.id!, list]))
-  const own = await tables.cards.select('parentId = ? ORDER BY orderIndex', topicId)
+  const own = await store.apart(() =>
+    tables.cards.select('parentId = ? ORDER BY orderIndex', topicId),
+  )
   await caller.tellChange()
   return { ...topic!, cardDatas, cards: own }
 }

@@ -19,6 +19,7 @@ import type { ArgumentsOf } from '../../shared/wire/methods'
 import { Refused } from '../basics/refused'
 import { type Account, type Caller, learners } from '../callers/caller'
 import { limitStrangers, notify } from '../data/notices'
+import { noteFiles } from '../store/file-places'
 import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import type { ServiceContext } from './context'
@@ -81,6 +82,7 @@ export const challenges = defineMethods({
       const id = await store.newId()
       const { appId, timePerQuestion } = game
       const name = game.name.slice(0, longestName)
+      const dataJson = writeGame({ answers, quizzes })
       await store.put('Challenge', {
         id,
         appId,
@@ -88,9 +90,10 @@ export const challenges = defineMethods({
         timePerQuestion,
         createUserId: own,
         numberQuestion: quizzes.length,
-        dataJson: writeGame({ answers, quizzes }),
+        dataJson,
         createdTime: Date.now(),
       })
+      await noteFiles(store, 'Challenge', [[id, dataJson]])
       const ids: string[] = []
       const coupleIdOf = (competitorId: string) => [id, own, competitorId].join('_')
       const time = Date.now()

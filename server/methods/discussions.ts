@@ -10,6 +10,7 @@ import { limitGuestVotes } from '../callers/guest-votes'
 import { countUpTo, isComment } from '../data/comment-counts'
 import { takeBack, tellFollowers } from '../data/notices'
 import { parentOfTalk } from '../data/talk-changes'
+import { noteFiles } from '../store/file-places'
 import { among } from '../store/sql'
 import type { ServiceContext } from './context'
 import { renewConversation, tellMembers } from './conversations'
@@ -130,6 +131,7 @@ export const writing = defineMethods({
       const { id: userId } = author
       const row = { id, appId, parentId, userId, type: type ?? 0, content, image, createdTime }
       await store.put('Discussion', row)
+      await noteFiles(store, 'Discussion', [[id, `${content} ${image}`]])
       const written = Discussion.create(row)
       await talks.counts.change(written, 1)
       await talks.tell(written, mark)

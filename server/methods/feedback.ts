@@ -3,6 +3,7 @@ import { type Caller, everyone } from '../callers/caller'
 import { limitGuestVotes } from '../callers/guest-votes'
 import { isParent } from '../data/parents'
 import { ratingsOf } from '../data/ratings'
+import { noteFiles } from '../store/file-places'
 import type { ServiceContext } from './context'
 import { defineMethods } from './method'
 
@@ -82,5 +83,6 @@ async function keep(
     return [name, value?.slice(0, name === 'text' ? longestText : longestOther)]
   })
   await store.put('Feedback', { id, time: Date.now(), ...Object.fromEntries(cut) })
+  await noteFiles(store, 'Feedback', [[id, fields.text ?? '']])
   return id
 }

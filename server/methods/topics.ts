@@ -126,7 +126,7 @@ export const ownTopics = defineMethods({
     storesMore: true,
     async run(caller, { userId, topic }, { live, store, tables, topicChanges: changes }) {
       caller.signedIn(userId)
-      await changes.begin(caller, topic.id)
+      await changes.authorise(caller, topic.id)
       const [before] = await tables.topics.select(`id = ? AND status = ${waiting}`, topic.id)
       if (!before?.id || !(await changes.isAsRead(topic, before))) return Approval.notWaiting
       // Nobody has read the rest.

@@ -4,9 +4,9 @@ import { type Request, readRequest } from '../../shared/wire/wire'
 import { maxDepth } from '../../shared/wire/writer'
 import { Refused } from '../basics/refused'
 import { type Caller, needsAccount } from '../callers/caller'
-import { filesIn } from '../data/unused-files'
 import { allMethods } from '../methods/all-methods'
 import type { Method } from '../methods/method'
+import { filesIn } from '../store/file-places'
 
 /** In characters. Guests only ask for content; what needs more belongs to an account. */
 const maxLengthForGuests = 1024 * 1024

@@ -4,6 +4,7 @@ import { type RecordType, simpleName, unsentFields } from '../../shared/records/
 import { columnNames, defaultOf, fromRow, toRow, type Value } from '../../shared/records/row'
 import { Refused } from '../basics/refused'
 import { inTurns } from '../basics/turns'
+import { noteFiles } from './file-places'
 import type { Argument, Store } from './store'
 
 export type Condition = readonly [sql: string, ...values: Argument[]]
@@ -147,6 +148,12 @@ export class RecordTable<T extends object> {
     const unsent = unsentFields(records[0] ?? {})
     const insertion = unsent.length ? this.insertionWithout(unsent) : this.insertion
     await this.store.runAll(insertion, rows)
+    const keyAt = columnNames(this.type).indexOf(this.key.split(',')[0]!)
+    await noteFiles(
+      this.store,
+      this.name,
+      rows.map(row => [String(row[keyAt]), row.join(' ')]),
+    )
     this.store.noteWritten(written)
   }
 }

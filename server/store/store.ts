@@ -37,6 +37,7 @@ interface Surroundings<Connection> {
 }
 
 interface Call {
+  readonly most: number
   /** How many characters it may still read. */
   left: number
   /** How many characters it has written. */
@@ -100,9 +101,16 @@ export abstract class Store<Connection = unknown> {
    */
   bounded<T>(most: number, connection: RequestConnection, run: () => T): T {
     return this.surroundings.run(
-      { call: { left: most, written: 0, begun: performance.now(), connection } },
+      { call: { most, left: most, written: 0, begun: performance.now(), connection } },
       run,
     )
+  }
+
+  /** Reads a list that may be as long as all others of the call, since these are given up soon. */
+  apart<T>(read: () => Promise<T>): Promise<T> {
+    const { call, transaction } = this.surroundings.getStore() ?? {}
+    if (!call) return read()
+    return this.surroundings.run({ transaction, call: { ...call, left: call.most } }, read)
   }
 
   /** When the present call began. */
@@ -187,6 +195,13 @@ export abstract class Store<Connection = unknown> {
       CASE WHEN OwnerClock.mark < excluded.mark THEN excluded.mark ELSE OwnerClock.mark + 1 END
       RETURNING mark`
     return (await this.first<{ mark: number }>(sql, owner, Date.now()))!.mark
+  }
+
+  /** A mark that is later than each one before of both owners. */
+  async nextCommonMark(one: string, other: string): Promise<number> {
+    const mark = Math.max(await this.nextMark(one), await this.nextMark(other))
+    await this.run('UPDATE OwnerClock SET mark = ? WHERE owner IN (?, ?)', mark, one, other)
+    return mark
   }
 
   /** Moves many clocks on that aren't learners', always in the same order. */

@@ -16,7 +16,7 @@ import {
 } from '../../shared/records'
 import { RecordTable } from './record-table'
 import type { Store } from './store'
-import { upgrade } from './upgrades'
+import { upgrade, upgradeRows } from './upgrades'
 
 export type Tables = Awaited<ReturnType<typeof createTables>>
 
@@ -42,5 +42,6 @@ export async function createTables(store: Store) {
     for (const table of Object.values(tables)) await table.create()
     await upgrade(store)
   })
+  await upgradeRows(store)
   return tables
 }

@@ -1,5 +1,7 @@
 import { SettingsError } from '../basics/settings'
+import { noteFiles } from './file-places'
 import type { Store } from './store'
+import { Words } from './words'
 
 /** The commit whose service learners have tried before the first release, and the number of its last upgrade. */
 const trial = { commit: '2be722ed', upgrade: 21 }
@@ -27,12 +29,10 @@ const indexes = [
 
 const dayMs = 86_400_000
 
-/**
- * Brings over a database of the trial, as far as its form differs. `done` is the number of its last upgrade. A new
- * database has nothing to bring over.
- */
-export async function bringOverTrial(store: Store, done: number) {
-  if (!done && !(await store.columnsOf('Account')).length) return
+/** Names the tables of a trial's database as they are here. `done` is the number of its last upgrade. */
+export async function renameTrial(store: Store, done: number): Promise<boolean> {
+  // A new database has no tables yet.
+  if (!done && !(await store.columnsOf('Account')).length) return false
   if (done < trial.upgrade) {
     throw new SettingsError(
       `The data are older than the commit ${trial.commit}. Start the service of that commit once, and then this one.`,
@@ -47,9 +47,16 @@ export async function bringOverTrial(store: Store, done: number) {
       .join('\n')}
     ALTER TABLE RequestReply RENAME COLUMN session TO owner;
   `)
+  return true
+}
+
+/** Brings over what the trial has stored in another form, or not at all. */
+export async function bringOverTrial(store: Store) {
   await timeAnswers(store)
   await noteStarts(store)
   await setNoticeClocks(store)
+  await findAgain(store)
+  await findFiles(store)
 }
 
 /** Gives each answer a time of its own, the same as on all devices. */
@@ -109,4 +116,38 @@ async function setNoticeClocks(store: Store) {
       WHERE OwnerClock.mark < excluded.mark`,
     found.map(({ receiverId, time }) => [`notices ${receiverId}`, time]),
   )
+}
+
+/** Takes the words of names apart again, since a search has learnt more writings. */
+async function findAgain(store: Store) {
+  const named = {
+    account: "SELECT id, coalesce(nullif(name, ''), account) AS text FROM Account",
+    set: "SELECT id, concat(name, ' ', userName, ' ', description) AS text FROM Topic",
+  }
+  const words = new Words(store)
+  for (const [kind, texts] of Object.entries(named)) {
+    const sql = `${texts} WHERE id IN (SELECT id FROM SearchWord WHERE kind = ?)`
+    for (const { id, text } of await store.all<{ id: string; text: string }>(sql, kind)) {
+      await words.save(kind, id, text)
+    }
+  }
+}
+
+/** The tables whose texts may name files, and the columns by which they are read. */
+const naming = {
+  ...{ Card: 'id', Challenge: 'id', Discussion: 'id', Feedback: 'id' },
+  ...{ Note: 'userId', Notice: 'id', Profile: 'userId', Topic: 'id', UserSetting: 'userId' },
+}
+
+async function findFiles(store: Store) {
+  for (const [table, key] of Object.entries(naming)) {
+    const text = `concat_ws(' ', ${await store.columnsOf(table)})`
+    const sql = `SELECT ${key} AS name, ${text} AS text FROM ${table} WHERE ${text} LIKE '%uploads%'`
+    const found = await store.all<{ name: string; text: string }>(sql)
+    await noteFiles(
+      store,
+      table,
+      found.map(({ name, text }) => [name, text]),
+    )
+  }
 }

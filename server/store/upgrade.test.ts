@@ -1,16 +1,17 @@
-import { expect, inject, test } from 'vitest'
+import { expect, inject, test, vi } from 'vitest'
 import { crc32 } from '../../shared/wire/types'
 import { emptyDatabase } from '../testing/database'
 import { openStore } from './open-store'
+import type { Store } from './store'
 import { createTables } from './tables'
-import { upgrade, upgrades } from './upgrades'
+import { upgrade, upgradeRows, upgrades } from './upgrades'
 import { Words } from './words'
 
 test('published upgrades never change: new ones come last, and their checksums here', () => {
   const checksums = upgrades.map(step =>
     typeof step === 'string' ? crc32(step.replace(/\s+/g, ' ')) : step.name,
   )
-  expect(checksums).toEqual([2100294528, 'findAgain'])
+  expect(checksums).toEqual([3751729419])
 })
 
 /** The tables as the trial of the app named them, with what a learner has left there. */
@@ -68,6 +69,8 @@ test('the tables of the trial go on with the names and values of these', async (
   const account = { id: 'ann', account: 'ann', email: '', password: Buffer.from('') }
   await store.put('Account', { ...account, name: 'さくら田中' })
   await store.put('SearchWord', { kind: 'account', word: 'さくら田中', id: 'ann' })
+  const file = `${'0123456789'.repeat(4)}.png`
+  await store.put('Feedback', { id: '7', text: `See /uploads/${file}`, time: 1 })
 
   await createTables(store)
   const answers = 'SELECT id, answerTimes, reviewDate FROM CardProgress ORDER BY id'
@@ -84,6 +87,7 @@ test('the tables of the trial go on with the names and values of these', async (
   expect(starts).toEqual([[['none', 0]], [['first', 150]], [], []])
   expect(await store.mark('notices ann')).toBe(90)
   expect(await store.lists('SELECT owner, reply FROM RequestReply')).toEqual([['ann', 'reply']])
+  expect(await store.lists('SELECT * FROM FilePlace')).toEqual([[file, 'Feedback', '7']])
   expect(await new Words(store).find('account', '田中', 9, 'true')).toEqual(['ann'])
   await store.close()
   data.remove()
@@ -121,6 +125,15 @@ test('an upgrade runs once, also when two processes begin together, and others g
   // Within a transaction too, since some of the statements were planned before.
   for (const store of stores) await store.write(read)
   for (const row of await read()) expect(row).toMatchObject({ id: 'ann', privacy: 2, likesTea: 1 })
+
+  const changeRows = vi.fn(async (store: Store) => {
+    await store.write(() => store.run('UPDATE Account SET likesTea = 2'))
+    // Somebody else saves something before it is over.
+    for (const other of stores) await other.run("UPDATE Account SET name = 'Ann'")
+  })
+  for (const store of stores) await upgradeRows(store, [...next, changeRows])
+  expect(changeRows).toHaveBeenCalledOnce()
+  for (const row of await read()) expect(row).toMatchObject({ name: 'Ann', likesTea: 2 })
   for (const store of stores) await store.close()
   data.remove()
 })

@@ -1,7 +1,6 @@
 import { SettingsError } from '../basics/settings'
 import type { Store } from './store'
-import { bringOverTrial } from './trial'
-import { Words } from './words'
+import { bringOverTrial, renameTrial } from './trial'
 
 /** The tables of which no record has the name. A database of the trial has them, but for some indexes. */
 const tables = `
@@ -126,6 +125,12 @@ const tables = `
   ) WITHOUT ROWID;
   CREATE INDEX IF NOT EXISTS UploadName ON Upload(name, time);
   CREATE INDEX IF NOT EXISTS UploadTime ON Upload(time);
+  CREATE TABLE IF NOT EXISTS FilePlace(
+    file TEXT NOT NULL,
+    tableName TEXT NOT NULL,
+    rowKey TEXT NOT NULL,
+    PRIMARY KEY(file, tableName, rowKey)
+  ) WITHOUT ROWID;
 
   CREATE TABLE IF NOT EXISTS Friend(
     userId TEXT NOT NULL,
@@ -253,33 +258,30 @@ const tables = `
   );
 `
 
-/** Takes the words of names apart again, since a search has learnt more writings. */
-async function findAgain(store: Store) {
-  const named = {
-    account: "SELECT id, coalesce(nullif(name, ''), account) AS text FROM Account",
-    set: "SELECT id, concat(name, ' ', userName, ' ', description) AS text FROM Topic",
-  }
-  const words = new Words(store)
-  for (const [kind, texts] of Object.entries(named)) {
-    const sql = `${texts} WHERE id IN (SELECT id FROM SearchWord WHERE kind = ?)`
-    for (const { id, text } of await store.all<{ id: string; text: string }>(sql, kind)) {
-      await words.save(kind, id, text)
-    }
-  }
-}
-
 type Upgrade = string | ((store: Store) => Promise<void>)
 
 /**
  * Makes and changes the tables of which no record has the name. Each upgrade runs only once in a database, in this
  * order, so new ones must be added at the end, and published ones never change.
+ *
+ * A text changes tables while everybody waits, so it has to be quick. What changes many rows is a function: it runs after
+ * all texts, while other processes go on, and does its work in parts, each in a transaction of its own. Two processes may
+ * run it at once, and it may begin again.
  */
-export const upgrades: readonly Upgrade[] = [tables, findAgain]
+export const upgrades: readonly Upgrade[] = [tables]
 
 /** The number of the first upgrade. Those below belong to the trial. */
 const first = 22
 
-/** Runs the upgrades that the database doesn't have yet. */
+async function missing(store: Store, steps: readonly Upgrade[]) {
+  const found = await store.all<{ number: number }>('SELECT number FROM Upgrade')
+  const done = new Set(found.map(({ number }) => number))
+  return steps
+    .map((step, index) => ({ step, number: first + index }))
+    .filter(({ number }) => !done.has(number))
+}
+
+/** Changes the tables as the database needs it. */
 export async function upgrade(store: Store, steps = upgrades) {
   await store.define('CREATE TABLE IF NOT EXISTS Upgrade(number INTEGER PRIMARY KEY)')
   const sql = 'SELECT coalesce(max(number), 0) AS done FROM Upgrade'
@@ -289,11 +291,20 @@ export async function upgrade(store: Store, steps = upgrades) {
       'The data belong to a newer version of the service. Update this one, or use a backup from before the update.',
     )
   }
-  if (done < first) await bringOverTrial(store, done)
-  for (const [index, step] of steps.entries()) {
-    const number = first + index
-    if (number <= done) continue
-    await (typeof step === 'string' ? store.define(step) : step(store))
+  const isTrial = done < first && (await renameTrial(store, done))
+  for (const { number, step } of await missing(store, steps)) {
+    if (typeof step !== 'string') continue
+    await store.define(step)
     await store.put('Upgrade', { number })
+  }
+  if (isTrial) await bringOverTrial(store)
+}
+
+/** Changes the rows that the new tables need in another form. */
+export async function upgradeRows(store: Store, steps = upgrades) {
+  for (const { number, step } of await missing(store, steps)) {
+    if (typeof step === 'string') continue
+    await step(store)
+    await store.run('INSERT INTO Upgrade VALUES(?) ON CONFLICT DO NOTHING', number)
   }
 }
