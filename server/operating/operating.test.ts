@@ -1,7 +1,6 @@
 import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { setTimeout } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest'
 import { Card, Discussion, Note, Profile, SystemLog, Topic } from '../../shared/records'
 import { sessionHeader } from '../../shared/wire/headers'
@@ -196,33 +195,41 @@ test('a deleted learner leaves nothing, and no device brings anything back', asy
   expect((await again.signUp('zebulon', { id: userId }))!.id).not.toBe(userId)
 })
 
-test('a device that is sending while its learner is deleted leaves nothing behind', async () => {
-  const child = await learner('busy-bea')
-  const { userId } = child
-  let isDeleted = false
-  const send = async (device: number) => {
-    for (let at = 0; !isDeleted; at++) {
-      const id = String(1000 * device + at)
-      // With SQLite, the command needs a moment in which nobody writes.
-      await setTimeout(10)
-      await Promise.allSettled([
-        child.call('updateObjects', { records: [child.progress(id, { appId })] }),
-        child.call('insert', {
-          discussion: Discussion.create({ appId, parentId: '8', type: 2, content: 'Busy', userId }),
-        }),
-      ])
+// With SQLite, the command is another process, for which this one would wait for ever.
+test.runIf(inject('postgres'))(
+  'a device that sends while its learner is deleted leaves nothing behind',
+  async () => {
+    const child = await learner('busy-bea')
+    const { userId } = child
+    let isDeleted = false
+    const send = async (device: number) => {
+      for (let at = 0; !isDeleted; at++) {
+        const id = String(1000 * device + at)
+        await Promise.allSettled([
+          child.call('updateObjects', { records: [child.progress(id, { appId })] }),
+          child.call('insert', {
+            discussion: Discussion.create({
+              appId,
+              parentId: '8',
+              type: 2,
+              content: 'Busy',
+              userId,
+            }),
+          }),
+        ])
+      }
     }
-  }
-  const sending = [1, 2, 3].map(send)
-  await vi.waitFor(async () => {
-    expect(await tables.cardProgress.select('userId = ?', userId)).not.toEqual([])
-  })
-  await deleteLearner((await accountNamed(store, 'busy-bea'))!, { store, tables, uploadFolder })
-  isDeleted = true
-  await Promise.all(sending)
-  await allTold(data.database)
-  expect(await traces(userId)).toEqual(['OwnerClock'])
-})
+    const sending = [1, 2, 3].map(send)
+    await vi.waitFor(async () => {
+      expect(await tables.cardProgress.select('userId = ?', userId)).not.toEqual([])
+    })
+    await deleteLearner((await accountNamed(store, 'busy-bea'))!, { store, tables, uploadFolder })
+    isDeleted = true
+    await Promise.all(sending)
+    await allTold(data.database)
+    expect(await traces(userId)).toEqual(['OwnerClock'])
+  },
+)
 
 /** A card set that everybody finds, and the id of its topic. */
 async function share(author: Device, admin: Device, card: Partial<Card>, before?: Topic) {
