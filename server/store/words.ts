@@ -1,5 +1,5 @@
 import { plainLetters } from '../../shared/basics/accents'
-import { wordsIn } from '../../shared/basics/words'
+import { wordsIn } from '../../shared/basics/find-words'
 import type { Condition } from './record-table'
 import type { Store } from './store'
 

@@ -1,34 +1,6 @@
 /** Matches a word in a text. The first part keeps it from trying each sign of a long row as the beginning. */
 export const wordForm = /(?<![\p{L}\p{M}\p{N}'’-])[\p{M}\p{N}'’-]*\p{L}[\p{L}\p{M}\p{N}'’-]*/gu
 
-/** Scripts that have no blanks between words. */
-const unspaced =
-  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}\p{Script=Myanmar}]/u
-
-let segmenter: Intl.Segmenter | undefined
-
-/**
- * The words of a text with their places: what `form` matches. Without blanks, the browser's dictionary tells words
- * apart; browsers that have none take them for one.
- */
-export function* findWords(
-  text: string,
-  form = /\S+/g,
-): Generator<{ word: string; index: number }> {
-  for (const { 0: word, index } of text.matchAll(form)) {
-    if (!unspaced.test(word) || !('Segmenter' in Intl)) {
-      yield { word, index }
-      continue
-    }
-    segmenter ??= new Intl.Segmenter(undefined, { granularity: 'word' })
-    for (const part of segmenter.segment(word)) {
-      if (part.isWordLike) yield { word: part.segment, index: index + part.index }
-    }
-  }
-}
-
-export const wordsIn = (text: string) => [...findWords(text)].map(({ word }) => word)
-
 /** A word without surrounding punctuation. */
 export const cleanWord = (word: string) =>
   word.replace(/[~@#$%^&*:;<>.,/{}+()"?=|!“”„«»…[\]]/g, ' ').trim()

@@ -1,4 +1,4 @@
-import { wordsIn } from '../basics/words'
+import { wordsIn } from '../basics/find-words'
 import type { Card } from '../records'
 
 /** Whether the answer is short enough to be typed. In listening editions, the answer is the front. */

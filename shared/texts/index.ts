@@ -1,4 +1,3 @@
-import { rightToLeft } from './direction'
 import { en, type Messages } from './en'
 
 // In place of i18next, which would add 14 KB to a first visit, a tenth of its script.
@@ -119,6 +118,9 @@ function fill(message: string, args: (string | number)[]) {
 
 const written = (argument: string | number) =>
   typeof argument === 'number' ? amount(argument) : isolated(argument)
+
+/** The scripts that run from right to left, such as Arabic and Hebrew, with their signs. */
+export const rightToLeft = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/
 
 /** Keeps the words and numbers around a name in their order, also if it is written from right to left. */
 export const isolated = (name = '') => (rightToLeft.test(name) ? `\u2068${name}\u2069` : name)

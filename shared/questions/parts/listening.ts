@@ -1,5 +1,5 @@
+import { wordsIn } from '../../basics/find-words'
 import { randomInt } from '../../basics/random'
-import { wordsIn } from '../../basics/words'
 import { masteryLevel } from '../../learning/cards'
 import type { Card } from '../../records'
 import type { Deck } from './question'

@@ -1,4 +1,5 @@
-import { findWords, wordForm } from '../../../shared/basics/words'
+import { findWords } from '../../../shared/basics/find-words'
+import { wordForm } from '../../../shared/basics/words'
 
 /** A word of a text on the screen. */
 export interface Word {

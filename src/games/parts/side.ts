@@ -1,7 +1,7 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
+import { wordsIn } from '../../../shared/basics/find-words'
 import { mediaAddress, withPictures } from '../../../shared/basics/media'
-import { wordsIn } from '../../../shared/basics/words'
 import type { Side } from '../../../shared/questions/parts/sides'
 import { text } from '../../../shared/texts'
 import { tagOf } from '../../../shared/texts/languages'

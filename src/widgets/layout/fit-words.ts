@@ -1,5 +1,5 @@
 import { css } from 'lit'
-import { findWords } from '../../../shared/basics/words'
+import { findWords } from '../../../shared/basics/find-words'
 
 /**
  * Headings that get smaller where their longest word wouldn't fit into the container, since words are

@@ -1,5 +1,6 @@
 import { plainText } from '../../../shared/basics/plain-text'
-import { directionOf, rightToLeft } from '../../../shared/texts/direction'
+import { rightToLeft } from '../../../shared/texts'
+import { directionOf } from '../../../shared/texts/direction'
 
 /** These signs aren't seen, but count as the first letter of a line. */
 const marks = { ltr: '\u200e', rtl: '\u200f' }

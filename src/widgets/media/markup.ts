@@ -3,11 +3,11 @@ import { customElement, property, query } from 'lit/decorators.js'
 import { isMath } from '../../../shared/basics/is-math'
 import { isDrawable, shortText, withoutTags } from '../../../shared/basics/plain-text'
 import { within } from '../../../shared/basics/within'
+import { rightToLeft } from '../../../shared/texts'
 import { keepMedia, mediaSource } from '../../data/media/files'
 import { cutLines } from '../layout/cut-lines'
 import { keepSwipes } from '../layout/sideways'
 import { highlight } from './highlight'
-import { directLines } from './line-directions'
 import { loadTypesetter } from './typesetter'
 
 /** How long formulas may take, on a line that has stalled, until the learner sees their source. */
@@ -17,11 +17,12 @@ let sanitise: typeof import('./sanitise').sanitise | undefined
 
 /**
  * Makes the text safe to show. Most questions are plain text, so the first one doesn't wait for what
- * HTML needs.
+ * HTML needs, or a text from right to left.
  */
-function contentOf(text: string) {
+function contentOf(text: string, language: string) {
   if (!isDrawable(text)) return plain(shortText(text))
-  return /[<&]/.test(text) ? sanitise?.(text) : plain(text)
+  const isPlain = !/[<&]/.test(text) && !(language && rightToLeft.test(text))
+  return isPlain ? plain(text) : sanitise?.(text, isMath(text) ? '' : language)
 }
 
 function plain(text: string) {
@@ -46,7 +47,8 @@ const areOther = (words: readonly string[], before: readonly string[] = []) =>
   words.length !== before.length || words.some((word, index) => word !== before[index])
 
 /**
- * Shows HTML of the content or of people, after removing anything unsafe, and renders formulas.
+ * Shows HTML of the content or of people, after removing anything unsafe, and renders formulas. The attribute `lang`
+ * says in which language it is, if that is known.
  * `updateComplete` waits for the formulas, so that the size can be measured.
  */
 @customElement('app-markup')
@@ -68,14 +70,9 @@ export class Markup extends LitElement {
 
   protected override updated(changed: PropertyValues<this>) {
     if (!changed.has('text') && !changed.has('highlight')) return
-    const content = contentOf(this.directed)
+    const content = contentOf(this.text, this.lang)
     if (content) this.show(content)
     else this.drawing = this.showLater()
-  }
-
-  /** The attribute `lang` says in which language the text is, if that is known. */
-  private get directed() {
-    return isMath(this.text) ? this.text : directLines(this.text, this.lang)
   }
 
   private async showLater() {
@@ -84,7 +81,7 @@ export class Markup extends LitElement {
     } catch (error) {
       console.error(error)
     }
-    this.show(contentOf(this.directed) ?? plain(withoutTags(this.directed)))
+    this.show(contentOf(this.text, this.lang) ?? plain(withoutTags(this.text)))
     await this.drawing
   }
 

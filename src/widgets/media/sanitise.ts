@@ -1,6 +1,7 @@
 import DOMPurify from 'dompurify'
 import { parseAddress } from '../../../shared/basics/address'
 import { text } from '../../../shared/texts'
+import { directLines } from './line-directions'
 
 /**
  * The allowed style properties: text and boxes, but nothing that positions an element over the page or
@@ -22,10 +23,11 @@ purifier.addHook('afterSanitizeAttributes', node => {
 
 /**
  * Makes HTML from people and the content safe. Formatting, tables, pictures, MathML and HTTPS frames
- * are kept; scripts, event handlers and forms are removed. All HTML must go through this function.
+ * are kept; scripts, event handlers and forms are removed. All HTML must go through this function. The lines get the
+ * direction of the language.
  */
-export function sanitise(markup: string): DocumentFragment {
-  return purifier.sanitize(markup, {
+export function sanitise(markup: string, language = ''): DocumentFragment {
+  return purifier.sanitize(directLines(markup, language), {
     USE_PROFILES: { html: true, mathMl: true },
     ADD_TAGS: ['iframe'],
     ADD_ATTR: ['allowfullscreen', 'target'],

@@ -7,7 +7,8 @@ import { settings } from '../../core/settings'
 
 /** The language of a topic's name for the attribute `lang`, unless it is that of the app or isn't known. */
 export function nameLanguage({ database, parentId }: Topic) {
-  if (parentId === appId() || database === SourceCode.own) return nothing
+  if (parentId === appId()) return nothing
+  if (database === SourceCode.content) return tagOf(LanguageId.english)
   // The vocabulary is translated for each learner.
-  return tagOf(database === SourceCode.vocabulary ? settings().nativeLangId : LanguageId.english)
+  return database === SourceCode.vocabulary ? tagOf(settings().nativeLangId) : nothing
 }

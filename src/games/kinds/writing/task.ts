@@ -1,7 +1,7 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
+import { wordsIn } from '../../../../shared/basics/find-words'
 import { plainText } from '../../../../shared/basics/plain-text'
-import { wordsIn } from '../../../../shared/basics/words'
 import { isAdmin } from '../../../../shared/people/users'
 import type { Card, ItemInfo, Topic } from '../../../../shared/records'
 import { TalkType } from '../../../../shared/records/codes'

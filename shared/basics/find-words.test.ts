@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { findWords, wordForm, wordsIn } from './words'
+import { findWords, wordsIn } from './find-words'
+import { wordForm } from './words'
 
 test.each([
   ['A T-shirt, isn’t it?', ['A', 'T-shirt,', 'isn’t', 'it?']],
