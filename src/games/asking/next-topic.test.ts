@@ -3,7 +3,8 @@ import { standingIn } from '../../../shared/learning/topics'
 import { Topic, TopicProgress } from '../../../shared/records'
 import * as cardSource from '../../data/content/cards'
 import { card } from '../testing/fixtures'
-import { findTopics, nextTopic, pathOf } from './next-topic'
+import { findTopics } from './find-topics'
+import { nextTopic, pathOf } from './next-topic'
 
 let ids = 0
 const folder = (name: string, ...childTopics: Topic[]) =>

@@ -1,4 +1,3 @@
-import { plainLetters } from '../../../shared/basics/accents'
 import { groupBy } from '../../../shared/basics/group'
 import { shuffled } from '../../../shared/basics/random'
 import { EditionConfig } from '../../../shared/editions/config'
@@ -269,12 +268,3 @@ async function longestAgo(tests: readonly Found[]): Promise<Next | undefined> {
 }
 
 export const pathOf = ({ folders }: Found) => folders.map(({ name }) => name).join(' › ')
-
-/** Finds topics by words in their name or path, ignoring accents. */
-export function findTopics(topics: readonly Topic[], words: string): Found[] {
-  const wanted = plainLetters(words).split(/\s+/).filter(Boolean)
-  return topicsInside(topics).filter(found => {
-    const text = plainLetters(`${found.topic.name} ${pathOf(found)}`)
-    return wanted.every(word => text.includes(word))
-  })
-}

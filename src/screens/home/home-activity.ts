@@ -17,9 +17,10 @@ import { learner } from '../../data/learner/learner'
 import { preferences, storedNumber } from '../../device/preferences'
 import { sounds } from '../../device/sounds'
 import { shareApp } from '../../device/store'
+import { tellMissingPart } from '../../frame/missing-part'
 import { isTutorialNew } from '../../frame/tutorial-hint'
 import { gameOf } from '../../games/asking/next-game'
-import { findTopics, type Next, nextOwn, nextTopic, pathOf } from '../../games/asking/next-topic'
+import { type Next, nextOwn, nextTopic, pathOf } from '../../games/asking/next-topic'
 import { loadToday, tellNothingToAsk } from '../../games/asking/today'
 import type { Found } from '../../games/asking/topics-inside'
 import { fill } from '../../widgets/tell'
@@ -54,6 +55,8 @@ export class HomeActivity extends TopicListActivity<'home'> {
   private hasSearched = false
   private found: readonly Found[] = []
   private extras?: HomeExtras
+  /** Loaded with the first search. */
+  private find?: typeof import('../../games/asking/find-topics').findTopics
   /** The tabs whose topics have to be loaded again. */
   private outdated = new Set<Id>()
 
@@ -262,6 +265,8 @@ export class HomeActivity extends TopicListActivity<'home'> {
     const words = typed.trim()
     this.words = words
     this.hasSearched = false
+    if (words) await this.loadSearch()
+    if (words !== this.words) return
     this.showFound()
     if (!words) return
     const isWhole = await within(
@@ -275,6 +280,14 @@ export class HomeActivity extends TopicListActivity<'home'> {
     if (!isWhole && !this.found.length) ui.toast(text('restComesLater'))
   }
 
+  private async loadSearch() {
+    try {
+      this.find ??= (await import('../../games/asking/find-topics')).findTopics
+    } catch (error) {
+      await tellMissingPart(error)
+    }
+  }
+
   /** On a first visit, some topics may still be on their way. */
   private get isLooking() {
     const isMissing = ({ folder, topics, failed }: Shelf) =>
@@ -284,7 +297,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
 
   private showFound() {
     const { view, words } = this
-    this.found = words ? findTopics(view.shelves.flatMap(withTopics), words) : []
+    this.found = (words && this.find?.(view.shelves.flatMap(withTopics), words)) || []
     view.results = words
       ? {
           folder: Topic.create(),
