@@ -40,7 +40,8 @@ export async function gameOf(
   const isTextDue = dueInTexts > 0 && !next?.isUrgent
   const text = isTextDue && isTimeForText ? await dueText(root) : undefined
   if (text) return text
-  if (next && (isTextNext(today, next) || !next.cards)) return about(next, next.cards)
+  const isMissing = !next?.cards && stepOf(today, next) === 'learn'
+  if (next && (isTextNext(today, next) || isMissing)) return about(next, next.cards)
 
   const size = questionCount(settings())
   const own = next?.isAlone ? [] : (next?.cards ?? [])
