@@ -222,7 +222,7 @@ test('a device without a voice plays recordings, offline too once they are downl
 
 const faults: Readonly<Record<string, (route: Route) => unknown>> = {
   'without a network': route => route.abort(),
-  'on a line that brings nothing': () => {},
+  'on a connection that hangs': () => {},
 }
 
 for (const [moment, lose] of Object.entries(faults)) {

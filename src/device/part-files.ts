@@ -18,7 +18,7 @@ const lost = new Set<string>()
 
 /**
  * Resolves when the files of a part of the app have arrived. The build calls this before each `import()`, since
- * browsers never give up a line that brings nothing, and older versions of Chromium remember a failed `import()` until
+ * browsers never give up a connection that hangs, and older versions of Chromium remember a failed `import()` until
  * the page is reloaded. This isn't needed once the service worker has stored all files.
  */
 export async function filesArrive(paths: readonly string[] = []) {

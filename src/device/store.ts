@@ -5,7 +5,7 @@ import { isPhoneApp, platform } from './platform'
 import { preferences } from './preferences'
 import { sharing } from './share'
 
-/** How long a line that brings nothing may delay a fresh start. */
+/** How long a connection that hangs may delay a fresh start. */
 const patienceMs = 5000
 
 const Store = { ios: 0, android: 1 }

@@ -181,7 +181,7 @@ test('passwords and tokens of others are dropped', async () => {
   expect(JSON.stringify(await call('getCoursesByIds', { ids: ['1'] }))).not.toContain('secret')
 })
 
-test('a line that brings nothing is given up before learners do, and later in the background', async () => {
+test('a connection that hangs is given up before learners do, and later in the background', async () => {
   vi.useFakeTimers()
   let isThere = false
   const giveUpAfter = async (ids: string[], isPatient = false) => {

@@ -150,7 +150,7 @@ export class Listing<T, C = unknown> {
   private async runLater(step: Step) {
     while (this.work) await this.work
     this.next.delete(step)
-    // On a line that brings nothing, this would only keep the learner waiting as long again.
+    // While the connection hangs, this would only keep the learner waiting as long again.
     if (!this.failed || !this.isUnreachable) await this.run(step)
   }
 

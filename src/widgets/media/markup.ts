@@ -10,7 +10,7 @@ import { keepSwipes } from '../layout/sideways'
 import { highlight } from './highlight'
 import { loadTypesetter } from './typesetter'
 
-/** How long formulas may take, on a line that has stalled, until the learner sees their source. */
+/** How long formulas may take, on a connection that hangs, until the learner sees their source. */
 const patienceMs = 8000
 
 let sanitise: typeof import('./sanitise').sanitise | undefined
