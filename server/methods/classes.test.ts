@@ -4,7 +4,15 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { addTable, buildDatabase } from '../../content/packing/database'
 import { managesMembers } from '../../shared/people/classes'
-import { Course, DocumentInfo, News, Topic, TopicProgress, UserSetting } from '../../shared/records'
+import {
+  Course,
+  DocumentInfo,
+  News,
+  Topic,
+  TopicProgress,
+  UserInfo,
+  UserSetting,
+} from '../../shared/records'
 import { refusals } from '../../shared/wire/refusals'
 import { databasePlans } from '../../src/storage/databases'
 import { startServer } from '../http/server'
@@ -118,6 +126,11 @@ test('only who manages a course sees who waits, and whom others do not find', as
   expect(await membersOf(eve, closed)).toEqual(['eve-moss'])
   const asked = { courseId: closed.id, offset: 0, limit: 15, isManager: false }
   expect(await eve.call('getUserCourse', asked)).toMatchObject([{ lastAccess: 1234 }])
+
+  // Who shows another name keeps that with which they sign in.
+  const user = UserInfo.create({ id: eve.userId, name: 'Eve' })
+  await eve.call('updateUserInfor', { user, fromEditor: true })
+  expect(await membersOf(new Device(server.address), closed)).toEqual([''])
 })
 
 test('a membership can allow somebody to manage the members of its course, and of no other', async () => {
