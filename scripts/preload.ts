@@ -1,13 +1,14 @@
 import type { Plugin } from 'vite'
 
-/** What a new learner needs for the first question, besides the page's own script. */
-const content = 'virtual:first-content'
-const parts = [
-  'game/game-activity.ts',
+const firstContent = 'virtual:first-content'
+
+/** The parts that a new learner needs for the first question, besides the page's own script. */
+export const firstParts = [
+  'src/screens/game/game-activity.ts',
   // The kinds that ask new cards.
-  'choice/choice-question.ts',
-  'matching/matching-question.ts',
-  'statement/statement-question.ts',
+  'src/games/kinds/choice/choice-question.ts',
+  'src/games/kinds/matching/matching-question.ts',
+  'src/games/kinds/statement/statement-question.ts',
 ]
 
 /**
@@ -51,8 +52,9 @@ export function preload(): Plugin {
         ids.filter(id => this.getModuleInfo(id)?.isEntry),
         new Set(),
       )
-      const roots = ids.filter(id => parts.some(part => id.endsWith(part)))
-      if (roots.length < parts.length) throw new Error(`Some of these are missing: ${parts.join()}`)
+      const roots = ids.filter(id => firstParts.some(part => id.endsWith(part)))
+      if (roots.length < firstParts.length)
+        throw new Error(`Some of these are missing: ${firstParts.join()}`)
       for (const id of reach(roots, page)) joined.add(id)
     },
     transformIndexHtml: {
@@ -65,7 +67,7 @@ export function preload(): Plugin {
           files.add(file)
           for (const other of chunk.imports) add(other)
         }
-        for (const part of [content, ...parts]) {
+        for (const part of [firstContent, ...firstParts]) {
           const chunk = Object.values(bundle).find(
             each => each.type === 'chunk' && each.moduleIds.some(id => id.endsWith(part)),
           )
