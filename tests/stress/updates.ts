@@ -96,7 +96,9 @@ async function publish() {
     try {
       const body = fileOf(pathname, version)
       response.setHeader('Cache-Control', 'no-cache')
-      response.setHeader('Content-Type', types[extname(pathname)] ?? 'text/html').end(body)
+      response
+        .setHeader('Content-Type', types[extname(pathname)] ?? 'application/octet-stream')
+        .end(body)
     } catch {
       response.writeHead(404).end()
     }
@@ -106,7 +108,9 @@ async function publish() {
 }
 
 const types: Record<string, string> = {
+  '': 'text/html',
   '.css': 'text/css',
+  '.html': 'text/html',
   '.js': 'text/javascript',
   '.svg': 'image/svg+xml',
   '.wasm': 'application/wasm',
