@@ -16,12 +16,6 @@ import { appFolder } from './shared/editions/chosen.ts'
 /** Hides the timings of the plug-ins. */
 const rolldownOptions = { checks: { pluginTimings: false } }
 
-/** Lets the build leave out records and rules that a file doesn't use: those only declare something. */
-const treeshake = {
-  moduleSideEffects: [{ test: /\/shared\//, sideEffects: false }],
-  manualPureFunctions: ['record'],
-}
-
 /** For `npm run dev`: the address of a running study service, which answers the app's calls. */
 const { SERVICE } = process.env
 const servicePaths = ['/getcountry', '/tavrin', '/upload', '/web/uploadmedia']
@@ -47,7 +41,7 @@ export default defineConfig({
     target: buildTargets,
     outDir: appFolder,
     license: { fileName: 'licences.md' },
-    rolldownOptions: { ...rolldownOptions, treeshake },
+    rolldownOptions,
   },
   worker: { format: 'es', rolldownOptions, plugins: () => [switches()] },
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
