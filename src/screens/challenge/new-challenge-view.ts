@@ -189,8 +189,10 @@ export class NewChallengeView extends View {
 
   /** Who will play, and how long. */
   private board() {
-    const { own, random, searching } = this
-    const opponents = this.opponents.map(({ userId, userName }) => [userId, userName] as const)
+    const { own, searching } = this
+    const opponents = this.opponents.map(
+      ({ userId, userName }) => [userId, userName || userId] as const,
+    )
     const [first] = this.opponents
     const missing = searching
       ? 'searchingOpponent'
@@ -201,7 +203,7 @@ export class NewChallengeView extends View {
     return html`<section class="board">
       <app-versus
         .left=${{ people: [[own.userId, own.userName]], note: `${text('level')} ${own.level}` }}
-        .right=${{ people: opponents, note: opponents.length || random ? note : text(missing) }}
+        .right=${{ people: opponents, note: opponents.length ? note : text(missing) }}
         ><app-icon name="challenge"></app-icon
       ></app-versus>
       ${this.settings()}
