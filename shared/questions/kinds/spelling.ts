@@ -38,7 +38,7 @@ export interface SpellingQuestion extends QuestionData {
 }
 
 /** The language of what is written; 0 if the card doesn't say it, as in imported lists. */
-const languageOf = ({ card, isTurned }: SpellingQuestion) =>
+export const languageOf = ({ card, isTurned }: SpellingQuestion) =>
   (isTurned ? card.frontLanguage : card.backLanguage) ?? 0
 
 /**

@@ -3,12 +3,14 @@ import { customElement, query } from 'lit/decorators.js'
 import { classMap } from 'lit/directives/class-map.js'
 import { isAdmin } from '../../../../shared/people/users'
 import {
+  languageOf,
   offeredLetters,
   type SpellingQuestion,
   spelling,
   type Written,
 } from '../../../../shared/questions/kinds/spelling'
 import { labelled, text } from '../../../../shared/texts'
+import { tagOf } from '../../../../shared/texts/languages'
 import { standsApart } from '../../../../shared/texts/letters'
 import { currentUser } from '../../../core/session'
 import { settings } from '../../../core/settings'
@@ -38,6 +40,10 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
   }
 
   @query('app-text-field') private field?: TextField
+
+  private get writtenIn() {
+    return tagOf(languageOf(this.question))
+  }
 
   private readonly pressed = (event: KeyboardEvent) => this.press(event)
 
@@ -71,14 +77,14 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
             ? nothing
             : html`<div class=${answered ? 'later' : ''}>${letters ? this.tiles(letters) : this.input()}</div>`
         }
-        ${letters ? nothing : html`<p class="given later" aria-hidden="true"><span>${answer}</span><app-icon name="right"></app-icon></p>`}
+        ${letters ? nothing : html`<p class="given later" aria-hidden="true"><span lang=${this.writtenIn}>${answer}</span><app-icon name="right"></app-icon></p>`}
         ${letters && this.wasOpen ? html`<div class=${differs ? '' : 'later'}>${this.solution()}</div>` : nothing}
         ${answered ? (letters ? (differs && !this.wasOpen ? this.solution() : nothing) : this.given()) : nothing}
       </div>
       ${
         letters
           ? nothing
-          : html`<p class=${classMap({ answer: true, later: !differs, spare: hasPlaces })}><b>${text('label', text('correctAnswer'))}</b> ${answer}</p>`
+          : html`<p class=${classMap({ answer: true, later: !differs, spare: hasPlaces })}><b>${text('label', text('correctAnswer'))}</b> <bdi lang=${this.writtenIn}>${answer}</bdi></p>`
       }`
   }
 
@@ -90,7 +96,7 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
     const words = answer.split(' ').map(word => {
       const places = [...word].map((letter, index) => this.place(letter, position + index))
       position += places.length + (letters ? 0 : 1)
-      return html`<span class="word">${places}</span>`
+      return html`<span class="word" lang=${this.writtenIn}>${places}</span>`
     })
     return letters
       ? html`<div class="places" role="group" aria-label=${text('yourAnswer')}>${words}</div>`
@@ -102,7 +108,7 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
     const { answer, letters } = this.question
     const look = letters ? 'place tall right' : 'place right'
     return html`<div class="places" role="img" aria-label=${labelled(text('correctAnswer'), answer)}>
-      ${answer.split(' ').map(word => html`<span class="word">${[...word].map(letter => html`<span class=${look}>${letter}</span>`)}</span>`)}
+      ${answer.split(' ').map(word => html`<span class="word" lang=${this.writtenIn}>${[...word].map(letter => html`<span class=${look}>${letter}</span>`)}</span>`)}
     </div>`
   }
 
@@ -124,7 +130,7 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
 
   private tiles(letters: readonly string[]) {
     const rows = Math.ceil(letters.length / mostTilesInRow)
-    return html`<div class="tiles" style="--in-row: ${Math.ceil(letters.length / rows)}">
+    return html`<div class="tiles" lang=${this.writtenIn} style="--in-row: ${Math.ceil(letters.length / rows)}">
       ${letters.map((letter, tile) => {
         const place = this.placed.indexOf(tile)
         return html`<button
@@ -158,7 +164,7 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
     })
     if (!letters.length || /^\d+$/.test(this.question.answer)) return nothing
     // The text field keeps the focus, so that the on-screen keyboard stays open.
-    return html`<div class="letters" @pointerdown=${(event: Event) => event.preventDefault()}>
+    return html`<div class="letters" lang=${this.writtenIn} @pointerdown=${(event: Event) => event.preventDefault()}>
       ${letters.map(letter => html`<button class="paper" @click=${() => this.insert(letter)}>${/\p{M}/u.test(letter) ? `◌${letter}` : letter}</button>`)}
     </div>`
   }
@@ -175,7 +181,7 @@ export class SpellingQuestionView extends QuestionElement<SpellingQuestion, Writ
     const isRight = spelling.judge(this.question, { text: given, isSent: true })?.right
     const mark = isRight ? 'right' : 'wrong'
     return html`<p class="given ${mark}">
-      <span class="said">${text('yourAnswer')}</span><span>${given}</span><app-icon name=${mark}></app-icon>
+      <span class="said">${text('yourAnswer')}</span><bdi lang=${this.writtenIn}>${given}</bdi><app-icon name=${mark}></app-icon>
     </p>`
   }
 
