@@ -287,7 +287,7 @@ test('the tutorial leads to a tour of home, which shows each thing and is offere
   await button(page, 'Show me around').tap()
   await expect(tour.getByRole('button', { name: 'Continue' })).toBeFocused()
   await page.keyboard.press('Enter')
-  await expect(tour).toContainText('learn something new')
+  await expect(tour).toContainText('Three a day are enough')
   await page.keyboard.press('Enter')
   await expect(tour).toContainText('Tap on a topic')
   await tour.getByRole('button', { name: 'Ok' }).tap()

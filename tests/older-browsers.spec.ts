@@ -28,7 +28,7 @@ test('the app works in the oldest browsers that can store its data', async ({ pa
   }
   await tour.tap()
   await button(page, 'Continue').tap()
-  await expect(page.getByText('Tap here to learn something new')).toBeVisible()
+  await expect(page.getByText('Three a day are enough')).toBeVisible()
   await button(page, 'Got it, thanks').tap()
   await waitOutDoubleTap(page)
   await button(page, 'Menu').tap()
