@@ -176,7 +176,7 @@ test('words that are tapped again and again become one card each, due tomorrow',
   const words = [word('apple', 'pomme'), word('Apple', 'pomme'), word('sun', 'soleil')]
   await Promise.all([...words, word('taxi', 'Taxi'), ...words].map(keepWord))
 
-  const { ownCards, ownTopics, progress } = learner()
+  const { due: reviews, ownCards, ownTopics } = learner()
   const topics = await ownTopics.load()
   expect(topics).toMatchObject([
     { name: 'Dictionary', importedId: AppConstants.dictionaryTopicMark, parentId: '-100' },
@@ -187,7 +187,7 @@ test('words that are tapped again and again become one card each, due tomorrow',
     ['apple', 1, topics[0]!.id],
   ])
   const tomorrow = Day.add(Day.start(Date.now()), 1)
-  const due = await progress.due(Day.add(tomorrow, 1))
+  const due = await reviews.cards(Day.add(tomorrow, 1))
   expect(due.map(({ boxNum, dataType }) => [boxNum, dataType])).toEqual([
     [1, 3],
     [1, 3],

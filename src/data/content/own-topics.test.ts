@@ -265,7 +265,7 @@ it('deletes cards and topics on all devices, and they are due no more', async ()
   await learner().progress.save(
     ...known.map(record => CardProgress.copy(record, { reviewDate: tomorrow })),
   )
-  const due = async () => (await learner().progress.due(Day.add(tomorrow, 1))).length
+  const due = async () => (await learner().due.cards(Day.add(tomorrow, 1))).length
   await learner().synchronise()
   expect(await due()).toBe(2)
   const first = learner()

@@ -29,4 +29,5 @@ test('what is learnt of a few cards is also found among thousands', async () => 
       .sort(([a], [b]) => Number(a) - Number(b))
       .map(([id, one]) => [id, { ...one, boxNum: Math.min(one.boxNum, 5) }])
   expect(byId(await progress.learnt(ids))).toEqual(byId(few))
+  expect((await progress.learnt(ids.slice(5))).size).toBe(15)
 })

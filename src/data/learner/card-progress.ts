@@ -9,13 +9,12 @@ import {
   withRightTimes,
 } from '../../../shared/learning/review'
 import type { AnsweredCard } from '../../../shared/learning/study-days'
-import { CardProgress, KeptText } from '../../../shared/records'
+import { CardProgress } from '../../../shared/records'
 import { AnswerResult, CardType, lastBox, SourceCode } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
-import { parseJson } from '../../../shared/records/json'
 import { mostIds } from '../../../shared/wire/limits'
 import { settings } from '../../core/settings'
-import { type Argument, among } from '../../storage/store'
+import { type Argument, among, type Database } from '../../storage/store'
 import type { Merging } from '../sync/exchange'
 import { newestWins } from '../sync/newest-wins'
 import type { Owner } from '../sync/owner'
@@ -29,7 +28,7 @@ const earliestTime = Date.UTC(2026, 0)
 const isAnswered = "coalesce(history, '') NOT IN ('', '[]')"
 
 /** Whether an own card exists. */
-const isThere = 'cardId IN (SELECT id FROM Card)'
+export const isThere = 'cardId IN (SELECT id FROM Card)'
 
 type CardIdsOf = readonly (readonly [database: number, cardIds: readonly Id[]])[]
 
@@ -37,12 +36,6 @@ type CardIdsOf = readonly (readonly [database: number, cardIds: readonly Id[]])[
 export interface LastAnswers {
   readonly right: CardIdsOf
   readonly wrong: CardIdsOf
-}
-
-/** A passage to review, with the number of its questions. */
-export interface DuePassage {
-  readonly progress: CardProgress
-  readonly questions: number
 }
 
 /** A card has the answers of all devices, in whichever order these meet. */
@@ -71,10 +64,7 @@ function withKnown(record: CardProgress, known: ReadonlyMap<Id, CardProgress>) {
   return own ? joined(own, record, settings()) : record
 }
 
-/**
- * The learner's progress with each card. The card's box and the number of reviews on each day are
- * computed from it.
- */
+/** The learner's progress with each card. The card's box and its next review (`DueReviews`) follow from it. */
 export class CardProgressTable extends SyncedTable<CardProgress> {
   constructor(owner: Owner) {
     super(owner, {
@@ -130,7 +120,10 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
 
   /** What is learnt of these cards. Those without a box are missing. Much faster than loading their whole progress. */
   async learnt(cardIds: readonly Id[]): Promise<ReadonlyMap<Id, Learnt>> {
-    if (cardIds.length > fewCards) return this.allLearnt()
+    if (cardIds.length > fewCards) {
+      const all = await this.allLearnt()
+      return new Map(cardIds.flatMap(id => (all.has(id) ? [[id, all.get(id)!] as const] : [])))
+    }
     const { userId, appId } = this.owner
     const ids = cardIds.map(cardId => cardProgressId(userId, appId, cardId))
     const { values } = await this.here.database.read(
@@ -178,7 +171,8 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
   async firstAnswers(cardIds: readonly Id[]): Promise<ReadonlyMap<Id, boolean>> {
     const { userId, appId } = this.owner
     const ids = cardIds.map(cardId => cardProgressId(userId, appId, cardId))
-    const results = await this.numbersBy(
+    const results = await numbersBy(
+      this.here.database,
       `SELECT cardId, json_extract(history, '$[0]') FROM CardProgress WHERE ${among('id')} AND ${isAnswered}`,
       [ids],
     )
@@ -195,89 +189,6 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     )
     const answered = new Set(values.map(String))
     return [...cardIds.filter(id => !answered.has(id)), ...answered]
-  }
-
-  /** The cards due before a midnight. Overdue cards count as due today. */
-  async due(until: number): Promise<CardProgress[]> {
-    const records = (await this.load(...this.dueBefore(until))).map(inThisZone)
-    return records.filter(({ reviewDate }) => reviewDate < until)
-  }
-
-  /** The ids of all cards from this database that have a next review. */
-  async planned(database: number): Promise<Id[]> {
-    const { appId, userId } = this.owner
-    const { values } = await this.here.database.read(
-      `SELECT cardId FROM CardProgress
-       WHERE userId = ? AND appId = ? AND reviewDate >= '1' AND dataType = ?`,
-      [userId, appId, database],
-    )
-    return values.map(String)
-  }
-
-  /** The questions that the present content lacks. They aren't due until they come back. */
-  async suspended(): Promise<Id[]> {
-    const [kept] = await this.here.database.store(KeptText).load('id = ?', [this.suspendedId])
-    return parseJson(kept?.content ?? '[]') as Id[]
-  }
-
-  async suspend(cardIds: readonly Id[]) {
-    const kept = KeptText.create({ id: this.suspendedId, content: JSON.stringify(cardIds) })
-    await this.here.database.store(KeptText).save([kept])
-    this.owner.changed()
-  }
-
-  private get suspendedId() {
-    return `suspended questions ${this.owner.appId}`
-  }
-
-  /** The passages due before a midnight, each with the number of its questions. */
-  async duePassages(until: number): Promise<DuePassage[]> {
-    const [where, args] = this.dueBefore(until)
-    const passages = (await this.load(`cardType = ${CardType.passage} AND ${where}`, args)).map(
-      inThisZone,
-    )
-    const due = passages.filter(({ reviewDate }) => reviewDate < until)
-    if (!due.length) return []
-    const counts = await this.numbersBy(
-      `SELECT realParentId, count(*) FROM CardProgress
-       WHERE cardType = ${CardType.part} AND ${among('realParentId')} AND userId = ? AND appId = ?
-       GROUP BY realParentId`,
-      [due.map(({ cardId }) => cardId!), this.owner.userId, this.owner.appId],
-    )
-    return due.map(progress => ({ progress, questions: counts.get(progress.cardId!) ?? 1 }))
-  }
-
-  /**
-   * The number of questions due on each day before a midnight, by the day's own midnight. Overdue ones
-   * count for today, and a passage by its questions. Days without any are left out.
-   */
-  async countDue(until: number): Promise<Map<number, number>> {
-    const [where, args] = this.dueBefore(until)
-    const due = await this.numbersBy(
-      `SELECT reviewDate, sum(iif(cardType = ${CardType.passage}, max((
-         SELECT count(*) FROM CardProgress AS part INDEXED BY CardProgressPart WHERE part.cardType = ${CardType.part}
-           AND part.realParentId = card.cardId AND part.userId = card.userId AND part.appId = card.appId
-       ), 1), 1))
-       FROM CardProgress AS card WHERE userId = ? AND ${where} GROUP BY reviewDate`,
-      [this.owner.userId, ...args],
-    )
-    const today = Day.start(Date.now())
-    const counts = new Map<number, number>()
-    for (const [reviewDate, count] of due) {
-      const day = Math.max(Day.ofMidnight(Number(reviewDate)), today)
-      if (day < until) counts.set(day, (counts.get(day) ?? 0) + count)
-    }
-    return counts
-  }
-
-  /** Runs a query whose rows have an id or date and its number. */
-  private async numbersBy(sql: string, args: readonly Argument[]): Promise<Map<Id, number>> {
-    const { values } = await this.here.database.read(sql, args)
-    const counts = new Map<Id, number>()
-    for (let at = 0; at < values.length; at += 2) {
-      counts.set(String(values[at]), Number(values[at + 1]))
-    }
-    return counts
   }
 
   /**
@@ -330,27 +241,20 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     const cards = JSON.parse(String(values[0])) as AnsweredCard[]
     return cards.map(card => ({ ...card, answerTimes: card.answerTimes.map(Number) }))
   }
+}
 
-  /**
-   * Times are stored as texts of equal length, so that the index works. The values 0 and -1 mean no
-   * date. Ignored and deleted cards aren't due. Dates from other time zones may begin a day later, so this
-   * also finds some that are due afterwards.
-   */
-  private dueBefore(until: number): [where: string, args: string[]] {
-    const last = until > Day.start(Date.now()) ? Day.add(until, 1) : 1
-    return [
-      `appId = ? AND reviewDate >= '1' AND reviewDate < ? AND cardId NOT IN (
-         SELECT CAST(ignored.value AS TEXT) FROM CardIdData AS marks,
-           json_each(iif(json_valid(marks.cardIgnores), marks.cardIgnores, '[]')) AS ignored
-         WHERE marks.userId = ?) AND (dataType IS NOT ${SourceCode.own} OR ${isThere})
-       AND cardId NOT IN (SELECT suspended.value FROM Kept, json_each(Kept.content) AS suspended WHERE Kept.id = ?)`,
-      [this.owner.appId, String(last), this.owner.userId, this.suspendedId],
-    ]
+/** Runs a query whose rows have an id or date and its number. */
+export async function numbersBy(database: Database, sql: string, args: readonly Argument[]) {
+  const { values } = await database.read(sql, args)
+  const numbers = new Map<Id, number>()
+  for (let at = 0; at < values.length; at += 2) {
+    numbers.set(String(values[at]), Number(values[at + 1]))
   }
+  return numbers
 }
 
 /** The next review stays on its date, also after a flight. */
-function inThisZone(progress: CardProgress): CardProgress {
+export function inThisZone(progress: CardProgress): CardProgress {
   const { reviewDate } = progress
   const date = reviewDate > 0 ? Day.ofMidnight(reviewDate) : reviewDate
   return date === reviewDate ? progress : withReviewDate(progress, date)

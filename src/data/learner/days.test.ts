@@ -75,9 +75,9 @@ test.each([
   const phone = await openDevice('http://localhost:1')
   await phone.play(right(0, 1))
   const due = async () => {
-    const { days, progress } = phone.learner()
+    const { days, due } = phone.learner()
     const reviews = await days.reviews(Day.start(Date.now()), Day.add(Date.now(), 9))
-    const cards = await progress.due(Day.add(Date.now(), 1))
+    const cards = await due.cards(Day.add(Date.now(), 1))
     return [[...reviews].map(([day, count]) => [Day.number(day), count]), cards.length]
   }
   travel(to, '2026-01-15T12:00')

@@ -9,6 +9,7 @@ import { parseJson } from '../../../shared/records/json'
 import { settings } from '../../core/settings'
 import type { Owner } from '../sync/owner'
 import type { CardProgressTable } from './card-progress'
+import type { DueReviews } from './due-reviews'
 import type { TopicHistoryTable } from './topic-progress'
 
 const zonesId = 'time zones'
@@ -37,6 +38,7 @@ export class Days {
   constructor(
     private readonly owner: Owner,
     private readonly progress: CardProgressTable,
+    private readonly due: DueReviews,
     private readonly histories: TopicHistoryTable,
   ) {}
 
@@ -45,7 +47,7 @@ export class Days {
    * days without any are left out.
    */
   async reviews(first: number, last: number): Promise<Map<number, number>> {
-    const due = await this.progress.countDue(Day.add(last, 1))
+    const due = await this.due.count(Day.add(last, 1))
     return new Map([...due].filter(([day]) => day >= first))
   }
 
@@ -70,7 +72,7 @@ export class Days {
     const today = Day.start(Date.now())
     const [due, passages, studied] = await Promise.all([
       this.reviews(today, today),
-      this.progress.duePassages(Day.add(today, 1)),
+      this.due.passages(Day.add(today, 1)),
       this.studied(today),
     ])
     return {

@@ -22,6 +22,7 @@ import { AnswerStatistics } from './answer-statistics'
 import { BoxTable } from './boxes'
 import { CardProgressTable } from './card-progress'
 import { Days } from './days'
+import { DueReviews } from './due-reviews'
 import { NoteTable } from './notes'
 import { OwnCardTable, OwnTopicTable } from './own-tables'
 import { ProfileTable } from './profiles'
@@ -44,10 +45,11 @@ export class LearnerData {
   readonly settings = new SettingTable(this.owner)
   readonly profiles = new ProfileTable(this.owner)
   readonly progress = new CardProgressTable(this.owner)
+  readonly due = new DueReviews(this.owner, this.progress)
   readonly boxes = new BoxTable(this.owner, this.progress)
   readonly topics = new TopicProgressTable(this.owner)
   readonly histories = new TopicHistoryTable(this.owner)
-  readonly days = new Days(this.owner, this.progress, this.histories)
+  readonly days = new Days(this.owner, this.progress, this.due, this.histories)
   readonly statistics = new AnswerStatistics(this.owner)
   readonly scores = new ScoreTable(this.owner)
   readonly notes = new NoteTable(this.owner)

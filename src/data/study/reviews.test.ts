@@ -29,7 +29,7 @@ async function makeDue(database: number, ...ids: Id[]) {
   )
 }
 
-const dueCount = async () => (await learner().progress.countDue(Day.add(today, 1))).get(today)
+const dueCount = async () => (await learner().due.count(Day.add(today, 1))).get(today)
 
 beforeEach(async () => {
   useDatabases(await openMemoryDatabases())

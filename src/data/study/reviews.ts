@@ -13,7 +13,7 @@ import { network } from '../../device/network'
 import { ask } from '../../remote'
 import { loadCards } from '../content/cards'
 import { missingPacked } from '../content/packed'
-import type { DuePassage } from '../learner/card-progress'
+import type { DuePassage } from '../learner/due-reviews'
 import { learner } from '../learner/learner'
 
 /** How long a review waits until the service has said which of its questions were deleted. */
@@ -29,10 +29,10 @@ export async function cardsToReview(
   askable: (cards: readonly Card[]) => Promise<readonly Card[]> = async cards => cards,
   texts: 'with' | 'without' | 'only' = 'with',
 ): Promise<CardIds> {
-  const { progress } = learner()
+  const { due } = learner()
   const today = Day.start(Date.now())
   const until = Day.add(day, 1)
-  const [cards, passages] = await Promise.all([progress.due(until), progress.duePassages(until)])
+  const [cards, passages] = await Promise.all([due.cards(until), due.passages(until)])
   const isThen = ({ reviewDate }: CardProgress) => day <= today || reviewDate >= day
   const short = cards.filter(card => card.cardType !== CardType.passage && isThen(card))
   const ownPassages = passages
@@ -96,8 +96,8 @@ async function findCards(
  */
 export async function followContent() {
   const database = SourceCode.content
-  const { progress } = learner()
-  const [planned, suspended] = await Promise.all([progress.planned(database), progress.suspended()])
+  const { due } = learner()
+  const [planned, suspended] = await Promise.all([due.planned(database), due.suspended()])
   const missing = await missingPacked([...planned, ...suspended])
   const gone = suspended.filter(id => missing.has(id))
   const unknown = planned.filter(id => missing.has(id) && !suspended.includes(id))
@@ -112,7 +112,7 @@ export async function followContent() {
   }
   const isOther = gone.length !== suspended.length || gone.some(id => !suspended.includes(id))
   if (!isOther) return
-  await progress.suspend(gone)
+  await due.suspend(gone)
   fire('LearnerDataChangedEvent')
 }
 
@@ -120,8 +120,8 @@ export async function followContent() {
 async function forget(database: number, missing: readonly CardProgress[]) {
   const ids = missing.map(({ cardId }) => cardId!)
   const gone = ids.length ? await goneAmong(database, ids).catch((): Id[] => []) : []
-  const { progress } = learner()
-  if (gone.length) await progress.suspend([...(await progress.suspended()), ...gone])
+  const { due } = learner()
+  if (gone.length) await due.suspend([...(await due.suspended()), ...gone])
 }
 
 /** A missing card may just not have been downloaded yet. This returns only those that were really deleted. */

@@ -79,7 +79,7 @@ async function look({ learner, loadGameCards }: Device) {
     { mode: 'practice', source: 'STATISTICS', cardIds: new Map([[SourceCode.own, answered]]) },
     10,
   )
-  const due = await progress.countDue(Date.now() + 200 * 86_400_000)
+  const due = await learner().due.count(Date.now() + 200 * 86_400_000)
   return {
     topics: topics.map(({ name }) => name).sort(),
     cards: cards.map(({ frontText }) => frontText).sort(),

@@ -167,7 +167,7 @@ test('late answers take their place in time, also those from a clock that was a 
     const { right, wrong } = await progress.lastAnswers()
     expect(right).toEqual([[2, [cardIds[0]]]])
     expect(wrong[0]![1].toSorted()).toEqual([1, 5, 6].map(card => cardIds[card]))
-    expect(await progress.due(Date.now() + 2 * 86_400_000)).toHaveLength(3)
+    expect(await device.learner().due.cards(Date.now() + 2 * 86_400_000)).toHaveLength(3)
   }
   await tablet.play({ 5: 1, 6: 1 })
   expect((await tablet.look()).boxes.slice(1, 4)).toEqual([[1], [5, 6], [0]])

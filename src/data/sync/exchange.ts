@@ -84,7 +84,8 @@ const screensMs = 100
 
 /** Exchanges the records of one table with the service. */
 export class Exchange<T extends Owned> {
-  private readonly turns = new Turns()
+  /** Sends or fetches one thing at a time. The owner's turns are for changes on this device. */
+  private readonly requests = new Turns()
   private isPlanned = false
 
   constructor(
@@ -113,7 +114,7 @@ export class Exchange<T extends Owned> {
 
   /** Works while nothing else of this table is sent or fetched. */
   alone<R>(work: () => Promise<R>): Promise<R> {
-    return this.turns.take(work)
+    return this.requests.take(work)
   }
 
   /** Fetches changes of other devices, then sends the waiting ones. Returns whether anything was new. */
@@ -166,18 +167,18 @@ export class Exchange<T extends Owned> {
   /** Stores records from the service. If the reply has a mark, nothing is missing up to it. */
   async take(reply: News<T>): Promise<boolean> {
     const { here, options } = this
-    const { checkReply, signal, turns } = here.owner
+    const { owner } = here
     const { mark, since } = reply
     const known = here.knowing(reply)
-    if (mark !== undefined) await checkReply(reply)
-    const hasNews = await turns.take(async () => {
+    if (mark !== undefined) await owner.checkReply(reply)
+    const hasNews = await owner.turns.take(async () => {
       // What changed since a mark isn't enough for a device that has to begin again.
       if (since !== undefined && since !== (await here.knownMark())) {
         throw new CallFailure('network', 'The service was restored meanwhile')
       }
       const hasNews = await this.isNews(reply.result)
       const changes = await options.merging.merge(here, reply.result)
-      signal.throwIfAborted()
+      owner.signal.throwIfAborted()
       await here.database.write(changes, known)
       return hasNews
     })

@@ -165,7 +165,7 @@ test('an answer from a clock that was a year ahead counts as given when it was s
   }
   for (const device of [phone, tablet]) {
     expect((await device.look()).boxes.slice(1, 4)).toEqual([[], [], [0, 1]])
-    const due = await device.learner().progress.countDue(on(30))
+    const due = await device.learner().due.count(on(30))
     expect([...due].map(([day]) => day <= on(14))).toEqual([true])
   }
 })
@@ -253,6 +253,6 @@ test('a question that the content has lost is not due, also if another device ha
   await phone.play(wrong(0, 1))
   await meet(phone, tablet)
   const tomorrow = Day.add(on(0), 1)
-  const due = () => tablet.learner().progress.countDue(Day.add(tomorrow, 1))
+  const due = () => tablet.learner().due.count(Day.add(tomorrow, 1))
   await vi.waitFor(async () => expect(await due()).toEqual(new Map([[tomorrow, 1]])))
 })

@@ -117,7 +117,7 @@ async function openStudent(edition: Edition) {
     },
     /** The questions that this device asks for in a review, passages with theirs. */
     async due() {
-      const found = await learner().progress.due(Day.add(Date.now(), 1))
+      const found = await learner().due.cards(Day.add(Date.now(), 1))
       return found.map(({ cardId, cardType, dataType, realParentId }) => ({
         id: cardId!,
         parentId: realParentId!,
@@ -148,7 +148,7 @@ async function openStudent(edition: Edition) {
         boxes: Object.fromEntries(
           (await progress.load()).map(({ boxNum, cardId }) => [cardId, boxNum]),
         ),
-        due: numbered(await progress.countDue(Day.add(today, 200))),
+        due: numbered(await learner().due.count(Day.add(today, 200))),
         studied: Object.fromEntries(
           [...(await calendar.studied(first))].map(([day, { practised, reviewed }]) => [
             Day.number(day),

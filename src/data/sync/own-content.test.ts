@@ -29,8 +29,8 @@ async function look({ learner }: Device) {
 
 /** The cards that are due at some time, and those that lack their topic's languages. */
 async function lookAtCards({ learner }: Device) {
-  const { ownCards, ownTopics, progress } = learner()
-  const due = await progress.due(Date.now() + 400 * 86_400_000)
+  const { due: reviews, ownCards, ownTopics } = learner()
+  const due = await reviews.cards(Date.now() + 400 * 86_400_000)
   const tagOf = new Map((await ownTopics.load()).map(({ id, tag }) => [id, tag]))
   const cards = (await ownCards.load()).filter(card => {
     const tag = tagOf.get(card.parentId)

@@ -344,7 +344,7 @@ async function openProgress(databases: Awaited<ReturnType<typeof openDatabases>>
     async look() {
       const data = learner()
       const [boxes] = await data.boxes.sort([{ parentId, cardIds, database: SourceCode.content }])
-      const due = await data.progress.countDue(Date.now() + 200 * 86_400_000)
+      const due = await data.due.count(Date.now() + 200 * 86_400_000)
       const numbersOf = (ids: string[]) => ids.map(id => cardIds.indexOf(id)).sort((a, b) => a - b)
       return {
         boxes: [
