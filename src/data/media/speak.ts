@@ -40,7 +40,8 @@ export async function speak(words: string, languageId: number, signal: AbortSign
   const { languageName: name = 'English', languageCode: locale = 'en-US' } =
     languageOf(languageId) ?? {}
   if (languageOf(languageId) && !isSpoken(languageId)) {
-    ui.toast(text('languageNotSupported', name))
+    if (!told.has(name)) ui.toast(text('languageNotSupported', name))
+    told.add(name)
     throw new Error(`${locale} is not spoken here`)
   }
   const rate = speakingRate()
@@ -50,16 +51,16 @@ export async function speak(words: string, languageId: number, signal: AbortSign
       await speech.speak({ text, locale, rate, pitch: speaker && pitches[speaker] })
     }
   } catch (error) {
-    if (speech.lacksVoice(error) && !offered.has(name)) await offerVoice(name)
+    if (speech.lacksVoice(error) && !told.has(name)) await offerVoice(name)
     throw error
   }
 }
 
-/** Words can be read aloud without a tap, so each voice is offered only once. */
-const offered = new Set<string>()
+/** The languages without a voice. Many words are read aloud, so learners hear of each only once. */
+const told = new Set<string>()
 
 async function offerVoice(language: string) {
-  offered.add(language)
+  told.add(language)
   const answer = await ui.ask({
     title: text('installVoice'),
     text: text('voiceDataMissing', language),
