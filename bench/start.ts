@@ -79,7 +79,7 @@ async function timeOf(context: BrowserContext, address: string, isReady: Ready, 
   const session = await context.newCDPSession(page)
   await session.send('Emulation.setCPUThrottlingRate', { rate })
   await page.goto(address, { waitUntil: 'commit' })
-  const time = await (await page.waitForFunction(isReady)).jsonValue()
+  const time = await (await page.waitForFunction(isReady, null, { timeout: 0 })).jsonValue()
   await page.close()
   // The databases stay locked for a moment after the page was closed.
   await setTimeout(500)
