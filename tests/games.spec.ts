@@ -44,6 +44,51 @@ test('a practice asks until all is right, saves, and leads on', async ({ page })
   await expect(choices(page)).toHaveCount(3)
 })
 
+/** What screen readers say by themselves: what has the focus, and messages. */
+async function said(page: Page) {
+  const browser = await page.context().newCDPSession(page)
+  const { nodes } = await browser.send('Accessibility.getFullAXTree')
+  await browser.detach()
+  type Node = (typeof nodes)[number]
+  const byId = new Map(nodes.map(node => [node.nodeId, node]))
+  const words = ({ childIds = [], name }: Node): string =>
+    name?.value || childIds.map(id => words(byId.get(id)!)).join(' ')
+  const isSaid = ({ properties = [], role }: Node) =>
+    role?.value === 'status' ||
+    (role?.value !== 'RootWebArea' &&
+      properties.some(({ name, value }) => name === 'focused' && value.value))
+  return nodes.filter(isSaid).map(words).join(' ').replace(/\s+/g, ' ').trim()
+}
+
+test('screen readers say the question, what was right, and the result', async ({ page }) => {
+  const hears = (words: string | RegExp) => expect.poll(() => said(page)).toMatch(words)
+  await page.goto(address)
+  await hears(/^Capital of .+ Lima/)
+  await answerWrong(page)
+  await hears(/^Wrong answer, you'll see it again soon! Answer: \w+ minus 1 point Continue$/)
+  await next(page)
+  for (let question = 0; question < 3; question++) {
+    await hears(/Capital of/)
+    await answerRight(page)
+    await hears(/(Correct answer|Well done!) \d points/)
+    await next(page)
+  }
+  await hears('2 of 3 right')
+
+  await page.goto(`${address}?game=6`)
+  await hears(/\b6 tries left/)
+  const { tiles } = await question(page)
+  const tap = (tile: number) => page.locator('.tile > button').nth(tile).tap()
+  const partner = tiles.findIndex(({ cardId }, index) => index > 0 && cardId === tiles[0]!.cardId)
+  await tap(0)
+  await hears(/\b5 tries left/)
+  await tap(partner === 1 ? 2 : 1)
+  await hears(/\bIncorrect 4 tries left/)
+  await tap(0)
+  await tap(partner)
+  await hears(/\bCorrect 2 tries left/)
+})
+
 test('a double tap and a held key leave alone what comes next', async ({ page }) => {
   await page.setViewportSize({ width: 320, height: 400 })
   await page.goto(address)
@@ -121,7 +166,7 @@ test('what is bookmarked or ignored in the review counts at once', async ({ page
   await page.getByRole('button', { name: 'Ok', exact: true }).tap()
   await expect(review.getByRole('button', { name: 'Ignore' })).toHaveCount(0)
   await review.getByRole('button', { name: 'Back' }).tap()
-  await expect(page.getByRole('button', { name: /1\s*Bookmarks/ })).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Bookmarks: 1 question' })).toBeVisible()
   await page.getByRole('button', { name: 'Re-play' }).tap()
   await expect(page.getByText('1/2')).toBeVisible()
 })

@@ -25,7 +25,7 @@ test('without a network a learner reads, practises and studies, and finds all of
   await expect(heading(page, 'The solar system')).toBeVisible()
   await expect(heading(page, 'All questions')).toBeVisible()
   await expect(page.locator('app-question-row').first()).toBeVisible()
-  await expect(button(page, /^0\s*1 correct/)).toBeVisible()
+  await expect(button(page, '1 correct: 0 questions')).toBeVisible()
 
   await button(page, 'Theory').tap()
   await expect(page.getByRole('article')).toContainText('planets')
@@ -33,7 +33,7 @@ test('without a network a learner reads, practises and studies, and finds all of
   await answerAll(page, 10)
   await expect(heading(page, '10 of 10 right')).toBeVisible()
   await expect(page.getByText('+30')).toBeVisible()
-  await expect(button(page, /^10\s*1 correct/)).toBeVisible()
+  await expect(button(page, '1 correct: 10 questions')).toBeVisible()
 
   await open(page)
   const home = page.getByRole('tabpanel', { name: 'Practice' })
@@ -41,7 +41,7 @@ test('without a network a learner reads, practises and studies, and finds all of
   await expect(home, 'goes on with what was chosen').toContainText(/Continue\s+The solar system/)
   await tapInTab(button(page, /^Physics/))
   await seeAll.tap()
-  await expect(button(page, /^10\s*1 correct/)).toBeVisible()
+  await expect(button(page, '1 correct: 10 questions')).toBeVisible()
   await button(page, 'Study').tap()
   await button(page, 'Flip').tap()
   await button(page, 'Got it').tap()

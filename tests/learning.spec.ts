@@ -28,7 +28,7 @@ test('a bucket of a topic is practised, and its questions move on', async ({ pag
   const rows = page.locator('app-question-row')
   await rows.first().getByRole('button', { name: 'Show more' }).tap()
   await button(page, 'Bookmark').tap()
-  await button(page, /^1\s*Bookmarks/).tap()
+  await button(page, 'Bookmarks: 1 question').tap()
   await expect(rows).toHaveCount(1)
 
   await button(page, 'Start').tap()
@@ -39,7 +39,7 @@ test('a bucket of a topic is practised, and its questions move on', async ({ pag
 
   // The same bucket is selected as before, but the card has moved to the next one.
   await expect(rows).toHaveCount(1)
-  await expect(button(page, /^1\s*1 correct/)).toBeVisible()
+  await expect(button(page, '1 correct: 1 question')).toBeVisible()
   await rows.first().getByRole('button', { name: 'Show more' }).tap()
   await button(page, 'Un-bookmark').tap()
   await expect(rows).toHaveCount(0)
@@ -190,7 +190,7 @@ test('a guest makes an account, leaves it and comes back to it', async ({ page }
   await greeting
   await expect(page.locator('app-login')).toHaveCount(0)
   await openTopic(page)
-  await expect(button(page, /^1\s*Bookmarks/)).toBeVisible()
+  await expect(button(page, 'Bookmarks: 1 question')).toBeVisible()
 })
 
 test('pairs are shared, and played again with their tiles face down', async ({ page }) => {

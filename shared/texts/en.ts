@@ -691,6 +691,13 @@ export const en = {
   partsNotTaken: 'Not taken yet: {0}',
   practicedToday: 'You practiced {0} {question|questions} today',
   todayDone: 'Done for today',
+
+  // Only for screen readers
+  levelsReached: '{1} of {0} {level|levels}',
+  pointsWon: '{0} {point|points}',
+  pointsLost: 'minus {0} {point|points}',
+  reviewCount: '{0} {review|reviews}',
+  topicsFound: '{0} {topic|topics} found',
 } as const
 
 export type Messages = Record<keyof typeof en, string>

@@ -704,4 +704,11 @@ export const fr: Messages = {
   partsNotTaken: 'Pas encore passé : {0}',
   practicedToday: 'Aujourd’hui, vous avez répondu à {0} {question|questions}',
   todayDone: 'Terminé pour aujourd’hui',
+
+  // Only for screen readers
+  levelsReached: '{1} sur {0} {niveau|niveaux}',
+  pointsWon: '{0} {point|points}',
+  pointsLost: 'moins {0} {point|points}',
+  reviewCount: '{0} {révision|révisions}',
+  topicsFound: '{0} {sujet trouvé|sujets trouvés}',
 }

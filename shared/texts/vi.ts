@@ -692,4 +692,11 @@ export const vi: Messages = {
   partsNotTaken: 'Chưa làm: {0}',
   practicedToday: 'Hôm nay bạn đã luyện tập {0} câu',
   todayDone: 'Hôm nay đã xong',
+
+  // Only for screen readers
+  levelsReached: '{1} trên {0} cấp độ',
+  pointsWon: '{0} điểm',
+  pointsLost: 'trừ {0} điểm',
+  reviewCount: '{0} câu cần ôn',
+  topicsFound: 'Tìm thấy {0} chủ đề',
 }

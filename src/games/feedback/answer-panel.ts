@@ -145,7 +145,12 @@ export class AnswerPanel extends LitElement {
             ? nothing
             : html`<span class="said">${labelled(text('answer'), plainText(answer))}</span>`
         }
-        ${points === undefined ? nothing : html`<span>${points > 0 ? '+' : ''}${points}</span>`}
+        ${
+          points === undefined
+            ? nothing
+            : html`<span aria-hidden="true">${points > 0 ? '+' : ''}${points}</span>
+              <span class="said">${text(points < 0 ? 'pointsLost' : 'pointsWon', Math.abs(points))}</span>`
+        }
         <app-icon-button
           class=${details.length ? '' : 'spare'}
           icon=${isOpen ? 'open' : 'shut'}

@@ -2,7 +2,7 @@ import { css, html, LitElement, nothing, type PropertyValues } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { keyed } from 'lit/directives/keyed.js'
 import { Day } from '../../../shared/basics/day'
-import { amount, text } from '../../../shared/texts'
+import { amount, labelled, perLanguage, text } from '../../../shared/texts'
 import { Swipe } from '../../games/parts/swipe'
 import { controls } from '../../widgets/controls/controls'
 import { addMonths, daysAround, startOfMonth } from './calendar-days'
@@ -20,6 +20,12 @@ const weekdays = [
 ] as const
 
 const shortestSwipe = 120
+
+/** Screen readers say dates in words. */
+const months = perLanguage(
+  code => new Intl.DateTimeFormat(code, { month: 'long', year: 'numeric' }),
+)
+const dates = perLanguage(code => new Intl.DateTimeFormat(code, { day: 'numeric', month: 'long' }))
 
 /** The numbers of questions of a day. */
 export interface CalendarDay {
@@ -58,7 +64,10 @@ export class Calendar extends LitElement {
           label=${text('previousMonth')}
           @click=${() => this.turn(-1)}
         ></app-icon-button>
-        <h2 aria-live="polite">${date.getMonth() + 1}/${date.getFullYear()}</h2>
+        <h2 aria-live="polite">
+          <span aria-hidden="true">${date.getMonth() + 1}/${date.getFullYear()}</span>
+          <span class="said">${months().format(date)}</span>
+        </h2>
         <app-icon-button
           icon="next"
           label=${text('nextMonth')}
@@ -80,9 +89,12 @@ export class Calendar extends LitElement {
 
   private day(day: number, isInMonth: boolean) {
     const { due = 0, practised = 0 } = this.days.get(day) ?? {}
+    const reviews =
+      due > 0 ? text('reviewCount', due) : practised > 0 && labelled(text('practiced'), practised)
     const isToday = isInMonth && Day.isSame(day, Date.now())
     return html`<button
       class=${isInMonth ? '' : 'outside'}
+      aria-label=${[dates().format(day), reviews].filter(Boolean).join(', ')}
       aria-current=${isToday ? 'date' : nothing}
       ?disabled=${due <= 0}
       @click=${() => tell(this, 'day-selected', day)}
@@ -125,6 +137,7 @@ export class Calendar extends LitElement {
         justify-content: space-between;
       }
       h2 {
+        position: relative;
         margin: 0;
         font-size: var(--text-l);
         font-variant-numeric: tabular-nums;

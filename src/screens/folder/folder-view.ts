@@ -47,10 +47,10 @@ export class FolderView extends View {
     const progress = levels
       ? html`<p>${
           EditionConfig.showsLevels
-            ? html`<strong>${outOf(reached, levels)}</strong> ${text('levels')}`
+            ? html`<span role="img" aria-label=${text('levelsReached', levels, reached)}><strong>${outOf(reached, levels)}</strong> ${text('levels')}</span>`
             : html`<strong>${text('percent', percent)}</strong>`
         }</p>
-        <app-progress-bar .value=${percent}></app-progress-bar>`
+        <app-progress-bar aria-hidden="true" .value=${percent}></app-progress-bar>`
       : nothing
     return html`<section class=${levels ? 'whole' : 'whole bare'}>
       <app-topic-picture .topic=${folder} ?crowned=${levels > 0 && percent === 100}></app-topic-picture>

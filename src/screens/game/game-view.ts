@@ -140,7 +140,7 @@ export class GameView extends View {
         isOnce
           ? html`<app-question-numbers .round=${round}></app-question-numbers>`
           : html`<span class="count">${outOf(askedCount(round), round.states.length)}</span>
-              <app-progress-bar .value=${donePercent(round)}></app-progress-bar>`
+              <app-progress-bar aria-hidden="true" .value=${donePercent(round)}></app-progress-bar>`
       }
       <span class="dots" ?hidden=${!isAlone || isOnce} role=${results.length ? 'img' : nothing} aria-label=${results.map(right => text(right ? 'correct' : 'incorrect')).join(', ') || nothing}
         >${dots.map(right => html`<i class=${right === undefined ? '' : right ? 'right' : 'wrong'}></i>`)}</span

@@ -28,7 +28,7 @@ export class StudyEnd extends Dialog<'study' | 'practice'> {
   protected override content() {
     const { known, topic, total } = this
     return html`<section>
-      <app-progress-ring .value=${(known * 100) / (total || 1)}
+      <app-progress-ring aria-hidden="true" .value=${(known * 100) / (total || 1)}
         >${topic ? html`<app-topic-picture .topic=${topic}></app-topic-picture>` : nothing}</app-progress-ring
       >
       <h2>${text('knownOf', known, total)}</h2>

@@ -117,8 +117,15 @@ export class HomeView extends PagedView {
   }
 
   protected override content() {
-    const { shelves, results } = this
-    if (results) return this.searched(results)
+    const { results } = this
+    return html`<p class="said" role="status">${
+      results?.topics ? text('topicsFound', results.topics.length) : nothing
+    }</p>
+      ${results ? this.searched(results) : this.tabs()}`
+  }
+
+  private tabs() {
+    const { shelves } = this
     if (!shelves.length) return html`<app-empty text=${text('noDataFound')}></app-empty>`
     const pictures = shelves.map(({ folder }) => lookOf(folder).picture)
     // Pictures and icons don't stand side by side.

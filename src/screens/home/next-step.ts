@@ -79,7 +79,11 @@ export class NextStep extends LitElement {
         ${isBig ? html`<small>${pathOf(next)}</small>` : nothing}
       </span>
       <span class="sign"><app-topic-picture .topic=${topic}></app-topic-picture>${play}</span>
-      <app-progress-bar .value=${percent} .label=${EditionConfig.showsLevels ? outOf(reached, levels) : text('percent', percent)}></app-progress-bar>
+      <app-progress-bar
+        .value=${percent}
+        .label=${EditionConfig.showsLevels ? outOf(reached, levels) : text('percent', percent)}
+        .spoken=${EditionConfig.showsLevels ? text('levelsReached', levels, reached) : ''}
+      ></app-progress-bar>
     </button>`
   }
 

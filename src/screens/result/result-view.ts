@@ -75,6 +75,8 @@ export class ResultView extends View {
   @property({ type: Boolean }) hasDetail = false
   @property({ type: Boolean }) canReplay = true
 
+  private isSaid = false
+
   override heading = text('practiceResult')
 
   protected override content() {
@@ -102,11 +104,11 @@ export class ResultView extends View {
     return html`<section class=${isPerfect ? 'score perfect' : 'score'}>
       <div class="medal">
         ${isPerfect ? confetti() : nothing}
-        <app-progress-ring .value=${(corrects * 100) / (total || 1)}
+        <app-progress-ring aria-hidden="true" .value=${(corrects * 100) / (total || 1)}
           >${played ? html`<app-topic-picture .topic=${played} ?crowned=${isPerfect}></app-topic-picture>` : nothing}</app-progress-ring
         >
       </div>
-      <h2>${text(isOfTexts ? 'questionsRightOf' : 'rightOf', corrects, total)}</h2>
+      <h2 class="outcome" tabindex="-1">${text(isOfTexts ? 'questionsRightOf' : 'rightOf', corrects, total)}</h2>
       <dl>
         ${this.row('wrong', text('incorrectsLabel'), total - corrects)}
         ${this.row('time', text('totalTime'), text('seconds', seconds))}
@@ -189,6 +191,13 @@ export class ResultView extends View {
     if (changed.has('played') && this.played) useTone(this, this.played)
   }
 
+  /** Screen readers say what is focused. A message in front of the result comes first. */
+  protected override updated() {
+    if (this.isSaid || this.state !== 'ready' || this.moment === 'coming') return
+    this.isSaid = true
+    this.renderRoot.querySelector<HTMLElement>('.outcome')?.focus({ preventScroll: true })
+  }
+
   /**
    * Leaves out how many questions were practised today. That is more than the result says if the game had
    * pairs: the day counts each card, the result each question.
@@ -236,6 +245,9 @@ export class ResultView extends View {
         padding-top: var(--space-5);
         background: var(--subject-soft);
         box-shadow: none;
+      }
+      .outcome:focus-visible {
+        outline: 0;
       }
       .score h2 {
         font-size: var(--text-2xl);

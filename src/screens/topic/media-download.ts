@@ -52,7 +52,7 @@ export class MediaDownload extends Dialog<boolean> {
       ${
         this.status === 'failed'
           ? html`<p role="alert">${text(network.isOnline ? 'errorOccurred' : 'offlineMode')}</p>`
-          : html`<app-progress-bar .value=${percent} label=${text('percent', percent)}></app-progress-bar>
+          : html`<app-progress-bar role="progressbar" aria-label=${text('downloadMedia')} aria-valuenow=${percent} .value=${percent} label=${text('percent', percent)}></app-progress-bar>
               <p role="status">${isDone ? text('successfullyDone') : nothing}</p>`
       }`
   }

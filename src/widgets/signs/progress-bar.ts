@@ -8,18 +8,19 @@ export class ProgressBar extends LitElement {
   @property({ type: Number }) value = 0
   /** Text beside the bar, such as "5/12". */
   @property() label = ''
+  /** What screen readers say in place of the label. */
+  @property() spoken = ''
 
   protected override render() {
     const percent = Math.trunc(Math.min(100, Math.max(0, this.value)))
     return html`<div
         class="track"
-        role="progressbar"
-        aria-valuenow=${percent}
-        aria-label=${this.label || text('percent', percent)}
+        role="img"
+        aria-label=${this.spoken || this.label || text('percent', percent)}
       >
         <div class="fill" style="width: ${percent}%" ?hidden=${percent === 0}></div>
       </div>
-      ${this.label ? html`<span>${this.label}</span>` : nothing}`
+      ${this.label ? html`<span aria-hidden="true">${this.label}</span>` : nothing}`
   }
 
   static override styles = css`

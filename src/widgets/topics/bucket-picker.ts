@@ -1,7 +1,7 @@
 import { css, html, LitElement } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { type Bucket, type BucketCounts, practisedBuckets } from '../../../shared/learning/buckets'
-import { amount, text } from '../../../shared/texts'
+import { amount, labelled, text } from '../../../shared/texts'
 import { controls } from '../controls/controls'
 import { tell } from '../tell'
 
@@ -26,6 +26,7 @@ export class BucketPicker extends LitElement {
     return practisedBuckets.map(
       bucket => html`<button
         class=${bucket}
+        aria-label=${labelled(text(labels[bucket]), text('questionCount', this.counts?.[bucket] ?? 0))}
         aria-pressed=${bucket === this.selected}
         @click=${() => tell(this, 'bucket', bucket)}
       >

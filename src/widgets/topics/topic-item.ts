@@ -78,10 +78,10 @@ export class TopicItem extends LitElement {
         <button class="main" @click=${() => this.practise(topic)}>
           ${this.path ? html`<small>${this.path}</small>` : nothing}
           <span class="name fits" lang=${nameLanguage(topic)} style=${longestWord(topic.name)}>${topic.name}</span>
-          ${hasProgress ? html`<small class="amount">${amountOf(topic)}</small>` : nothing}
+          ${hasProgress ? amountOf(topic) : nothing}
         </button>
         ${this.end(topic, hasProgress)}
-        ${isMeasured ? html`<app-progress-bar .value=${percent}></app-progress-bar>` : nothing}
+        ${isMeasured ? html`<app-progress-bar aria-hidden=${EditionConfig.showsLevels || nothing} .value=${percent}></app-progress-bar>` : nothing}
         ${hasProgress && !isWaiting(topic) && !isRejected(topic) ? nothing : this.facts(topic)}
       </div>
       ${
@@ -422,10 +422,14 @@ export class TopicItem extends LitElement {
 
 function amountOf(topic: Topic) {
   const { levels, reached } = standingIn(topic)
-  if (EditionConfig.showsLevels && levels) return `${outOf(reached, levels)} ${text('levels')}`
+  if (EditionConfig.showsLevels && levels) {
+    return html`<small class="amount" role="img" aria-label=${text('levelsReached', levels, reached)}
+      >${outOf(reached, levels)} ${text('levels')}</small
+    >`
+  }
   const count = topic.allCardNum || countCards(topic)
   // The content of the vocabulary isn't loaded before it is opened.
-  return count || isOwn(topic) ? text('questionCount', count) : ''
+  return html`<small class="amount">${count || isOwn(topic) ? text('questionCount', count) : ''}</small>`
 }
 
 declare global {

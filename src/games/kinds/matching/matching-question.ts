@@ -103,13 +103,23 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
     return html`<div class="rest">
         <div>
           <div class="emblem"><div></div></div>
-          <p role="status" class=${this.answered ? 'later' : ''}>${text('timesLeft', grid.triesLeft)}</p>
+          <p role="status" class=${this.answered ? 'later' : ''}>
+            <span class="said">${this.verdict(grid)}</span> ${text('timesLeft', grid.triesLeft)}
+          </p>
         </div>
       </div>
       <div
         class=${isShort ? 'tiles short' : 'tiles'}
         style=${styleMap({ '--longest': String(this.longestWord()), '--count': String(tiles.length) })}
       >${tiles.map((_, position) => this.tile(position, grid))}</div>`
+  }
+
+  /** Whether the last tap completed a pair, for those who don't see its colour. */
+  private verdict({ matched, wrong }: Grid) {
+    if (wrong.length) return text('incorrect')
+    const last = this.response?.at(-1)
+    const isFound = last !== undefined && matched.has(this.question.tiles[last]!.cardId)
+    return isFound ? text('correct') : nothing
   }
 
   /** The length of the longest word, to choose a text size at which no word is broken. */
