@@ -211,6 +211,9 @@ export class TopicList extends LitElement {
           grid-auto-rows: minmax(13.75rem, 1fr);
           max-height: calc((var(--count) + 2) / 3 * 36rem);
         }
+        .tiles:has(> :only-child) {
+          max-height: 20rem;
+        }
       }
       .tools {
         display: flex;

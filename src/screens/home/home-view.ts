@@ -231,6 +231,9 @@ export class HomeView extends PagedView {
       .shelf {
         display: contents;
       }
+      app-next-step[empty] {
+        display: none;
+      }
       /* On a wide screen, the next step stays beside the topics while these scroll. */
       @container (min-width: 62rem) {
         div.column {
@@ -238,6 +241,7 @@ export class HomeView extends PagedView {
           gap: var(--column-gap);
           min-height: 100%;
         }
+        app-next-step[empty] + .shelf,
         div.column > :only-child,
         div.column > :not(app-next-step, .arriving, .shelf) {
           grid-column: 1 / -1;

@@ -37,10 +37,13 @@ export class NextStep extends LitElement {
 
   protected override render() {
     const { next, today } = this
+    const step = today && stepOf(today, next)
+    const hasNothing = !step && !today?.isDone && !this.isSeen
+    // The topics then get its room.
+    this.toggleAttribute('empty', hasNothing && today?.practised === 0)
     if (!today) return html`<div class="waiting"></div>`
-    const step = stepOf(today, next)
+    if (hasNothing) return this.practised(today)
     const isBig = !today.isDone
-    if (!step && isBig && !this.isSeen) return this.practised(today)
     const offer =
       step === 'review'
         ? this.review(today.due, isBig)
