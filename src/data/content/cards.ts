@@ -45,12 +45,13 @@ export async function loadCards(database: number, ids: readonly Id[]): Promise<C
  * the own copy is found, and of a removed one what others still have.
  */
 export async function findCard(id: Id): Promise<Card | undefined> {
-  for (const database of [SourceCode.own, SourceCode.vocabulary, SourceCode.content]) {
+  // The own copy is here, so it doesn't wait for the service.
+  const [copy] = await learner().ownCards.load('id = ? OR originId = ?', [id, id])
+  if (copy) return (await loadCards(SourceCode.own, [copy.id!]))[0]
+  for (const database of [SourceCode.vocabulary, SourceCode.content]) {
     const [card] = await loadCards(database, [id])
     if (card) return card
   }
-  const [copy] = await learner().ownCards.load('originId = ?', [id])
-  if (copy) return (await loadCards(SourceCode.own, [copy.id!]))[0]
   const { result } = await ask('getCard', { id })
   return result?.status === Status.published ? result : undefined
 }

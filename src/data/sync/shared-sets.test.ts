@@ -154,8 +154,10 @@ test('what a teacher corrects, adds and removes reaches the pupils who have the 
     expect(result?.results).toMatchObject([{ senderId: ann.learner().owner.userId }])
   })
 
-  // She sees what it is about, also after she has removed the card.
+  // Each sees what it is about in their own copy, and she also after she has removed the card.
   const removed = await teacher.card('a')
+  bob.goOnline(false)
+  expect(await bob.findCard(removed.id!)).toMatchObject({ id: (await bob.card('a')).id })
   await teacher.deleteOwnCards([removed])
   await teacher.synchronise()
   expect(await teacher.findCard(removed.id!)).toMatchObject({ frontText: 'a', backText: '2' })
