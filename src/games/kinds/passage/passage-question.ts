@@ -307,7 +307,7 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
       }
       /* Text is smaller when there are several questions. */
       app-choice-question,
-      app-spelling-question {
+      app-typed-question {
         --question-size: var(--part-size);
         display: flex;
         gap: var(--space-3);
