@@ -84,6 +84,11 @@ test('a device with hardly any room opens again and again, and keeps nothing unf
   }
 })
 
+test('a new device without room says so', async () => {
+  browser.room = 0
+  await expect(begin(browser)).rejects.toMatchObject({ problem: 'full' })
+})
+
 test('a window from before an update of the content leaves the new one alone', async () => {
   const topic = async ({ databases, Topic }: Page) =>
     (await databases().content.store(Topic).load())[0]?.name

@@ -98,7 +98,8 @@ const openPool = () =>
   openFiles().catch(async error => {
     if (!fullErrors.test(String(error))) throw error
     say({ news: 'full' })
-    await removeUnfinished()
+    // On a new device, there is no folder yet.
+    await removeUnfinished().catch(console.warn)
     skipTest()
     return openFiles()
   })
