@@ -139,7 +139,7 @@ async function answer(page: Page, right: boolean) {
 
 /** Starts a game in which each question has only one card. */
 export async function beginSingles(page: Page) {
-  const all = button(page, 'See all').first()
+  const all = button(page, /^See all/).first()
   await expect(all).toBeVisible()
   // Until the big button is known, the list below it may move.
   await expect(page.locator('app-next-step .waiting')).toHaveCount(0)

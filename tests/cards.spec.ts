@@ -91,7 +91,7 @@ test('a card gets pictures and wrong answers, is corrected and deleted', async (
     .toBe(200)
   await stranger.close()
 
-  await button(page, 'Show more').tap()
+  await button(page, /^Show more/).tap()
   await button(page, 'Edit').last().tap()
   await expect(field(page, 'Wrong answer 1')).toHaveValue('Japan')
   await field(page, 'Question').fill('Whose flag is it?')
@@ -101,7 +101,7 @@ test('a card gets pictures and wrong answers, is corrected and deleted', async (
   await expect(page.locator('app-question-preview img')).toHaveCount(2)
   await page.goBack()
 
-  await button(page, 'Show more').tap()
+  await button(page, /^Show more/).tap()
   await tapDelete(page)
   await expect(page.getByText("You don't have any cards yet")).toBeVisible()
   await open(page)
@@ -125,7 +125,7 @@ test('a card that was saved just before the app was closed is there once', async
   const reloaded = page.waitForEvent('load')
   await button(page, 'Save').tap()
   await reloaded
-  await tapInTab(button(page, 'See all').last())
+  await tapInTab(button(page, /^See all/).last())
   await expect(page.locator('app-question-row')).toHaveText([/Palau/])
   await button(page, 'Add card').last().tap()
   await expect(field(page, 'Question')).toHaveValue('')

@@ -218,7 +218,7 @@ test('the search finds topics of all tabs, and back ends it', async ({ page }) =
   const found = button(page, /Cards › Flags Flags of Asia/)
   await expect(found).toBeVisible()
   await expect(page.locator('app-topic-item')).toHaveCount(1)
-  await button(page, 'See all').tap()
+  await button(page, /^See all/).tap()
   await expect(heading(page, 'Flags of Asia')).toBeVisible()
   await page.goBack()
   await expect(found, 'the search is still there').toBeVisible()

@@ -125,7 +125,7 @@ test('statistics count the answers, and lead to a practice of the wrong ones', a
   await expect(page.getByText('Correct: 50% (1 time)', { exact: true })).toBeVisible()
   await expect(button(page, /^Incorrect answers 0 questions/)).toBeVisible()
   await button(page, /^Ignored questions/).tap()
-  await button(page, 'Show more').tap()
+  await button(page, /^Show more/).tap()
   await button(page, 'Ask it again').tap()
   await expect(page.getByText('Questions that you ignore appear here')).toBeVisible()
   await button(page, 'Back').last().tap()

@@ -36,7 +36,9 @@ async function openQuestion(page: Page) {
   await open(page)
   await tapInTab(button(page, /^Physics/))
   await expect(heading(page, 'Physics')).toBeVisible()
-  await button(page, 'See all').last().tap()
+  await button(page, /^See all/)
+    .last()
+    .tap()
   await page.locator('app-question-row').first().getByRole('button', { name: 'Discussion' }).tap()
   await expect(page.locator('app-talk-subject')).toBeVisible()
 }

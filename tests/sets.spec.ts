@@ -86,7 +86,7 @@ test('an administrator sees and decides what becomes public, and its teacher wha
   await tapInTab(copy.getByRole('button', { name: 'See all' }))
   await ann.locator('app-question-row').getByRole('button', { name: 'Discussion' }).tap()
   await ann.getByRole('textbox', { name: 'Write a comment' }).fill('Why is that so?')
-  await button(tess, 'Show more').tap()
+  await button(tess, /^Show more/).tap()
   await button(tess, 'Delete').tap()
   await tess.locator('app-alert').getByRole('button', { name: 'Delete' }).tap()
   await button(ann, 'Send').tap()

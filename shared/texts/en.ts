@@ -697,6 +697,7 @@ export const en = {
   pointsWon: '{0} {point|points}',
   pointsLost: 'minus {0} {point|points}',
   reviewCount: '{0} {review|reviews}',
+  questionOf: 'Question {0} of {1}',
   topicsFound: '{0} {topic|topics} found',
 } as const
 

@@ -710,5 +710,6 @@ export const fr: Messages = {
   pointsWon: '{0} {point|points}',
   pointsLost: 'moins {0} {point|points}',
   reviewCount: '{0} {révision|révisions}',
+  questionOf: 'Question {0} sur {1}',
   topicsFound: '{0} {sujet trouvé|sujets trouvés}',
 }

@@ -698,5 +698,6 @@ export const vi: Messages = {
   pointsWon: '{0} điểm',
   pointsLost: 'trừ {0} điểm',
   reviewCount: '{0} câu cần ôn',
+  questionOf: 'Câu {0} trên {1}',
   topicsFound: 'Tìm thấy {0} chủ đề',
 }

@@ -67,7 +67,9 @@ export class SideView extends LitElement {
 
   protected override render() {
     const { side } = this
-    const picture = html`<app-picture .src=${mediaAddress(side.image)} .alt=${this.picture}></app-picture>`
+    // The text of an answer says what the picture shows.
+    const alt = this.zoom || !side.text ? this.picture : ''
+    const picture = html`<app-picture .src=${mediaAddress(side.image)} .alt=${alt}></app-picture>`
     return html`
       ${this.isShort ? html`<div class="emblem"><div></div></div>` : nothing}
       ${this.about && this.isShort && isBare(side) ? html`<p>${this.about}</p>` : nothing}

@@ -102,9 +102,9 @@ export class Calendar extends LitElement {
       <span>${new Date(day).getDate()}</span>
       ${
         due > 0
-          ? html`<b class="due">${amount(due)}</b>`
+          ? html`<b class="due" aria-hidden="true">${amount(due)}</b>`
           : practised > 0
-            ? html`<b class="studied">${amount(practised)}</b>`
+            ? html`<b class="studied" aria-hidden="true">${amount(practised)}</b>`
             : nothing
       }
     </button>`

@@ -46,6 +46,8 @@ export class TopicList extends LitElement {
 
   @property({ attribute: false }) shelf!: Shelf
   @property({ type: Boolean }) admin = false
+  /** Leads screen readers to the list, where a screen has more than that. */
+  @property() heading = ''
   /** Shows topics as tiles. */
   @property({ type: Boolean, reflect: true }) tiles = false
 
@@ -64,7 +66,8 @@ export class TopicList extends LitElement {
     const { topics, failed } = this.shelf
     if (failed) return html`<app-failed></app-failed>`
     if (!topics) return waitingRows()
-    return html`${this.tools(topics)} ${topics.length ? this.rows(topics) : this.empty()}`
+    return html`${this.heading ? html`<h2 class="said">${this.heading}</h2>` : nothing}
+      ${this.tools(topics)} ${topics.length ? this.rows(topics) : this.empty()}`
   }
 
   private empty() {
@@ -131,8 +134,10 @@ export class TopicList extends LitElement {
         ${repeat(
           topics.slice(0, this.shown),
           ({ id }) => id,
-          topic => html`<app-topic-item
+          (topic, index) => html`<app-topic-item
             role="listitem"
+            aria-setsize=${topics.length}
+            aria-posinset=${index + 1}
             .topic=${topic}
             .path=${paths?.get(topic.id!) ?? ''}
             .rating=${ratings?.get(topic.id!)}
@@ -175,6 +180,7 @@ export class TopicList extends LitElement {
     controls,
     css`
       :host {
+        position: relative;
         display: block;
       }
       .rows {

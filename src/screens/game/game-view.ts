@@ -139,7 +139,12 @@ export class GameView extends View {
       ${
         isOnce
           ? html`<app-question-numbers .round=${round}></app-question-numbers>`
-          : html`<span class="count">${outOf(askedCount(round), round.states.length)}</span>
+          : html`<span
+              class="count"
+              role="heading"
+              aria-level="2"
+              aria-label=${text('questionOf', askedCount(round), round.states.length)}
+              >${outOf(askedCount(round), round.states.length)}</span>
               <app-progress-bar aria-hidden="true" .value=${donePercent(round)}></app-progress-bar>`
       }
       <span class="dots" ?hidden=${!isAlone || isOnce} role=${results.length ? 'img' : nothing} aria-label=${results.map(right => text(right ? 'correct' : 'incorrect')).join(', ') || nothing}

@@ -152,7 +152,7 @@ export class HomeView extends PagedView {
     return html`${isEmpty ? nothing : this.nextStep(shelf)}
       <div class="shelf">
         ${this.extras?.before(shelf)}
-        <app-topic-list tiles .shelf=${shelf} ?admin=${this.admin}></app-topic-list>
+        <app-topic-list tiles heading=${shelf.folder.name} .shelf=${shelf} ?admin=${this.admin}></app-topic-list>
       </div>`
   }
 

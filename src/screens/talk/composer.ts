@@ -34,6 +34,7 @@ export class Composer extends LitElement {
         <app-icon-button
           icon=${this.hasEmoticons ? 'open' : 'smile'}
           label=${text(this.hasEmoticons ? 'hide' : 'emoticons')}
+          about=${this.hasEmoticons ? text('emoticons') : ''}
           @click=${this.toggle}
         ></app-icon-button>
         <app-text-field
@@ -74,9 +75,12 @@ export class Composer extends LitElement {
     </div>`
   }
 
-  private toggle() {
+  /** They come after the text field, which hides them again. So the keyboard goes on with the first one. */
+  private async toggle() {
     this.hasEmoticons = !this.hasEmoticons
     keyboard.hide()
+    await this.updateComplete
+    this.renderRoot.querySelector<HTMLElement>('.choice button')?.focus({ preventScroll: true })
   }
 
   private hideEmoticons() {

@@ -50,7 +50,10 @@ export class QuestionList extends LitElement {
         ? repeat(
             page.flatMap(id => this.cards.get(id) ?? []),
             ({ id }) => id,
-            card => html`<app-question-row
+            (card, index) => html`<app-question-row
+              role="listitem"
+              aria-setsize=${this.ids.length}
+              aria-posinset=${position * pageSize + index + 1}
               .card=${card}
               ?secret=${this.secret}
               ?bookmarked=${this.bookmarks.has(card.id!)}
@@ -69,6 +72,7 @@ export class QuestionList extends LitElement {
 
   override connectedCallback() {
     super.connectedCallback()
+    this.role = 'list'
     this.requestUpdate()
   }
 

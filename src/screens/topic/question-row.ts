@@ -1,6 +1,7 @@
 import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
 import { mediaAddress, withPictures } from '../../../shared/basics/media'
+import { plainText } from '../../../shared/basics/plain-text'
 import { discussedAs } from '../../../shared/learning/own-cards'
 import { latestResults } from '../../../shared/learning/review'
 import { studyQuestion } from '../../../shared/questions/kinds/flip'
@@ -18,6 +19,9 @@ import '../../widgets/signs/icons'
 import '../../widgets/media/markup'
 import '../../widgets/media/picture'
 import { tell } from '../../widgets/tell'
+
+/** So many words of a question tell screen readers which one a button belongs to. */
+const wordsToName = 8
 
 /** A question with its answer and the learner's last results. */
 @customElement('app-question-row')
@@ -49,6 +53,10 @@ export class QuestionRow extends LitElement {
     // For writing tasks, the example is only shown when the task is open.
     const answer =
       isAsked && !isSecret && (back.text || [front.hint, back.hint].filter(Boolean).join('<br>'))
+    const shown = plainText(
+      (isSecret && isHeard ? text('listeningSkill') : front.text) || answer || text('question'),
+    )
+    const about = shown.split(' ', wordsToName).join(' ')
     const images = new Set([front.image, back.image].filter(Boolean))
     return html`${
       images.size
@@ -77,12 +85,13 @@ export class QuestionRow extends LitElement {
         <app-icon-button
                 icon="discussion"
                 label=${text('discussion')}
+                about=${about}
                 .count=${this.comments}
                 @click=${() => panels.discussion(discussedAs(this.card), TalkType.card)}
               ></app-icon-button>
         <button
           class="menu"
-          aria-label=${text('showMore')}
+          aria-label=${`${text('showMore')}, ${about}`}
           @click=${() => tell(this, 'question-menu', this.card)}
         >
           <app-icon name="more"></app-icon>

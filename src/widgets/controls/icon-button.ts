@@ -11,6 +11,8 @@ import '../signs/icons'
 export class IconButton extends LitElement {
   @property() icon?: IconName
   @property() label = ''
+  /** What the button belongs to, for screen readers, where several have the same label. */
+  @property() about = ''
   /** Also shows the label below the icon. */
   @property({ type: Boolean, reflect: true }) caption = false
   @property({ type: Boolean }) disabled = false
@@ -20,8 +22,9 @@ export class IconButton extends LitElement {
   @property({ type: Boolean }) dot = false
 
   protected override render() {
+    const name = this.count > 0 ? labelled(this.label, this.count) : this.label
     return html`<button
-      aria-label=${this.count > 0 ? labelled(this.label, this.count) : this.label}
+      aria-label=${this.about ? `${name}, ${this.about}` : name}
       title=${this.label}
       aria-pressed=${this.pressed ?? nothing}
       ?disabled=${this.disabled}

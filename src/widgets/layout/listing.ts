@@ -146,7 +146,16 @@ export class ListingView<T = unknown> extends LitElement {
       this.place?.end()
       this.place = new HeldPlace(scrollerOf(this), rows, this)
     }
+    this.nameRows()
     this.watch()
+  }
+
+  /** Lets screen readers count and skip the rows, unless these are buttons. */
+  private nameRows() {
+    const { rows } = this
+    if (!rows?.querySelector('.part > *') || rows.querySelector('.part > button')) return
+    rows.role = 'list'
+    for (const row of rows.querySelectorAll('.part > :not([role])')) row.role = 'listitem'
   }
 
   /** Loads the next page when the end of the list is near. */

@@ -30,7 +30,7 @@ export class BucketPicker extends LitElement {
         aria-pressed=${bucket === this.selected}
         @click=${() => tell(this, 'bucket', bucket)}
       >
-        <strong>${amount(this.counts?.[bucket] ?? 0)}</strong>
+        <strong aria-hidden="true">${amount(this.counts?.[bucket] ?? 0)}</strong>
         <span>${text(labels[bucket])}</span>
       </button>`,
     )

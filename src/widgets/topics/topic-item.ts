@@ -17,7 +17,7 @@ import {
 } from '../../../shared/learning/topics'
 import type { ItemInfo, Topic } from '../../../shared/records'
 import { ChildType, SourceCode, TopicStatus } from '../../../shared/records/codes'
-import { outOf, text } from '../../../shared/texts'
+import { labelled, outOf, text } from '../../../shared/texts'
 import { sounds } from '../../device/sounds'
 import '../controls/button'
 import { controls, wholeRow } from '../controls/controls'
@@ -103,7 +103,11 @@ export class TopicItem extends LitElement {
   /** Additional buttons, unless a tap on the topic already shows everything. */
   protected end(topic: Topic, hasProgress: boolean): unknown {
     if (hasProgress && hasPractice(topic)) {
-      return html`<button class="end about" @click=${() => this.tellIfReleased('about-topic', topic)}>
+      return html`<button
+        class="end about"
+        aria-label=${labelled(text('seeAll'), topic.name)}
+        @click=${() => this.tellIfReleased('about-topic', topic)}
+      >
         ${text('seeAll')}
       </button>`
     }
