@@ -108,7 +108,8 @@ export function changesAfter(log: GameLog, learner: Learner): GameChanges {
   }
 }
 
-const endOf = (log: GameLog) => log.answers.at(-1)!.time
+/** What the learner had only begun in a test is added at the end, with its earlier time. */
+const endOf = (log: GameLog) => Math.max(...log.answers.map(({ time }) => time))
 
 /** The answers join those that are known, which may be later ones if the game was left open. */
 const progressAfter = (log: GameLog, learner: Learner): CardProgress[] =>

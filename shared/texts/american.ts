@@ -4,7 +4,7 @@
  */
 const spellings: readonly (readonly [british: string, american: string, beginnings: string])[] = [
   ['our', 'or', 'arm behavi col fav flav glam harb hon hum lab neighb od parl rum sav vap vig'],
-  ['re(?=s?\\b|glass|piece)', 'er', 'cent fib lit met sab somb spect theat'],
+  ['re(?=s?\\b|glass|piece)', 'er', 'calib cent fib lit lust met mit sab scept somb spect theat'],
   [
     'is(?=e|ing|a[bt])',
     'iz',

@@ -56,6 +56,7 @@ test.each<[number, string, string, boolean]>([
   [english, 'She organised her jewellery', 'she organized her jewelry', true],
   [english, 'the travellers’ centre', 'the travelers center', true],
   [english, 'enrolment', 'enrollment', true],
+  [english, 'the lustre of a sceptre', 'the luster of a scepter', true],
   [english, 'letter', 'lettre', false],
   [english, 'exercise', 'exercize', false],
   [english, '42 km', '42km', true],

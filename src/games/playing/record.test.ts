@@ -122,6 +122,14 @@ test('the cards of a large bucket take turns', async () => {
 })
 
 describe('a recorded game', () => {
+  test('is one game of the day, also if a question of a test was begun first and left', async () => {
+    const log = logOf(Array.from({ length: 10 }, (_, id) => [id, true]))
+    const [begun, ...others] = log.answers
+    await practice.record({ ...log, answers: [...others, begun!] })
+    const facts = { size: 10, testFolders: new Set(['1']) }
+    expect(await learner().days.games(facts)).toEqual({ today: 1, isTimeForText: false })
+  })
+
   test('moves cards, reviews, counts and points together', async () => {
     await practice.record(
       logOf([
