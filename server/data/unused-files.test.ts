@@ -83,6 +83,15 @@ test('only files that nobody has sent or named for a year are deleted', async ()
   expect(readdirSync(uploadFolder)).toHaveLength(9)
 })
 
+test('a file also goes if an odd row names it, such as a day with its address as id', async () => {
+  const path = await upload(20)
+  const id = `${learner.userId}_${appId}_${path}`
+  await learner.call('updateCardDaily', { id, status: 1 })
+  await store.run('UPDATE Upload SET time = 0 WHERE name = ?', basename(path))
+  await new UnusedFiles(store, tables, uploadFolder).deleteReleased(async () => {})
+  expect(readdirSync(uploadFolder)).not.toContain(basename(path))
+})
+
 /** Their texts name no files of learners. */
 const withoutFiles = [
   'Account',

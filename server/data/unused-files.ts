@@ -79,7 +79,10 @@ export class UnusedFiles {
     const sql = 'SELECT tableName, rowKey FROM FilePlace WHERE file = ?'
     const places = await this.store.all<{ tableName: string; rowKey: string }>(sql, name)
     for (const { rowKey, tableName } of places) {
-      const [, key, ...columns] = this.texts.find(([table]) => table === tableName)!
+      const texts = this.texts.find(([table]) => table === tableName)
+      // Nobody sees a file in other tables, such as in the id of a day.
+      if (!texts) continue
+      const [, key, ...columns] = texts
       const text = `concat_ws(' ', ${columns})`
       const found = `SELECT 1 FROM ${tableName} WHERE ${key} = ? AND ${text} LIKE ? LIMIT 1`
       if (await this.store.first(found, rowKey, `%${name}%`)) return true
