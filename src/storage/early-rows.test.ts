@@ -42,6 +42,8 @@ test('early rows answer like SQLite, or not at all', async () => {
       )
       await notes.save([note('b', '1', 'AND OR ? (changed)'), note('d', '4')])
       await notes.remove('id = ?', ['c'])
+      await learner.store(KeptText).save([KeptText.create({ id: 'draft me 1', content: 'typed' })])
+      await learner.store(KeptText).remove('id LIKE ?', ['DRAFT you_%'])
       await account.store(UserSetting).save([UserSetting.create({ userId: 'me', hourPush: 8 })])
       await account.store(UserSetting).save([UserSetting.create({ userId: 'me', hourPush: 9 })])
       return [
@@ -50,6 +52,7 @@ test('early rows answer like SQLite, or not at all', async () => {
         await notes.load('userId = ? AND (true) ORDER BY id', ['me']),
         await notes.load(`appId = ? AND ${among('cardId')}`, ['7', ['1', '9']]),
         await notes.load('cardId = ?', [undefined]),
+        await learner.store(KeptText).load('id LIKE ?', ['draft m_ %']),
         await account.store(UserSetting).load(),
         await learner.store(MyCardData).load(`NOT (${among('id')})`, [['1']]),
       ]
@@ -62,5 +65,5 @@ test('early rows answer like SQLite, or not at all', async () => {
   await expect(notes.load('id = ? OR cardId = ?', ['a', '1'])).rejects.toThrow('Needs SQLite')
   await learner.write([{ sql: 'UPDATE Note SET appId = 8', values: [] }])
   await expect(notes.load()).rejects.toThrow('Needs SQLite')
-  expect(await learner.store(KeptText).load()).toHaveLength(1)
+  expect(await learner.store(KeptText).load()).toHaveLength(2)
 })

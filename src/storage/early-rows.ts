@@ -60,9 +60,12 @@ function testOf(where: string, args: readonly Value[]): Test | undefined {
   const left = [...args]
   const tests: Test[] = []
   for (const part of where.split(' AND ')) {
-    const [, column, isList] =
-      /^\(?(\w+) (?:= \?|(IN) \(SELECT value FROM json_each\(\?\)\))\)?$/.exec(part) ?? []
-    if (column) {
+    const [, column, isList, isPattern] =
+      /^\(?(\w+) (?:= \?|(IN) \(SELECT value FROM json_each\(\?\)\)|(LIKE) \?)\)?$/.exec(part) ?? []
+    if (column && isPattern) {
+      const pattern = likePattern(String(left.shift()))
+      tests.push(row => row[column] != null && pattern.test(String(row[column])))
+    } else if (column) {
       const argument = left.shift() ?? null
       const wanted = new Set(isList ? JSON.parse(String(argument)).map(String) : [String(argument)])
       tests.push(row => row[column] != null && argument !== null && wanted.has(String(row[column])))
@@ -70,3 +73,13 @@ function testOf(where: string, args: readonly Value[]): Test | undefined {
   }
   return row => tests.every(test => test(row))
 }
+
+/** In SQL, `%` stands for any characters, and `_` for one. */
+const likePattern = (text: string) =>
+  new RegExp(
+    `^${text
+      .replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
+      .replaceAll('%', '.*')
+      .replaceAll('_', '.')}$`,
+    'is',
+  )
