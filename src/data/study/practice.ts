@@ -98,16 +98,17 @@ export const practice = {
       if (log.userId !== data.owner.userId) throw new Error('The learner has logged out')
       const before = await practice.loadLearner(data, log, content, isHere)
       // A log-out in another window saves an open game, which may still go on here.
+      const saved = await practice.savedTimes(log.id)
       const unsaved = log.answers.filter(
-        ({ cardId, time }) => !before.progress.get(cardId)?.answerTimes.includes(time),
+        ({ cardId, time }) =>
+          !saved.includes(time) && !before.progress.get(cardId)?.answerTimes.includes(time),
       )
-      const isPart = unsaved.length > 0 && unsaved.length < log.answers.length
-      const after = changesAfter(isPart ? { ...log, answers: unsaved } : log, before)
+      const after = changesAfter(unsaved.length ? { ...log, answers: unsaved } : log, before)
       // Administrators gain no experience from reviews.
       const isUnpaid = log.topicId === undefined && isAdmin(currentUser())
       const changes = isUnpaid ? { ...after, points: 0 } : after
-      const isSaved = !unsaved.length || (!isPart && (await practice.lastRecorded()) === log.id)
-      await practice.save(data, changes, isSaved)
+      const times = new Set([...saved, ...unsaved.map(({ time }) => time)])
+      await practice.save(data, changes, unsaved.length ? [...times] : undefined)
       return { before, changes }
     })
     if (hasExamScore(log.appId)) {
@@ -142,26 +143,27 @@ export const practice = {
     }
   },
 
-  /** The id of the game that was saved last. */
-  async lastRecorded(): Promise<string | undefined> {
+  /** The times of the answers that were saved of this game, if it was the last one. */
+  async savedTimes(gameId: string): Promise<readonly number[]> {
     const { databases } = learner().owner
     const [known] = await databases.learner.store(KeptText).load('id = ?', [recordedId()])
-    return known?.content
+    const [id, ...times] = known?.content.split(' ') ?? []
+    return id === gameId ? times.map(Number) : []
   },
 
   /**
-   * Saves everything in one transaction, so that a crash never leaves half a practice. One that `isSaved` already only
-   * loses its stored answers. Call within a turn.
+   * Saves everything in one transaction, so that a crash never leaves half a practice. `times` are those of all answers
+   * that are saved by then. Without them, all were saved before, and only lose their stored copies. Call within a turn.
    */
-  async save(data: LearnerData, changes: GameChanges, isSaved = false): Promise<void> {
+  async save(data: LearnerData, changes: GameChanges, times?: readonly number[]): Promise<void> {
     const { gameId } = changes
     const { databases, signal } = data.owner
     const database = databases.learner
-    const last = KeptText.create({ id: recordedId(), content: gameId })
     const { boxes, histories, profiles, progress, statistics, topics } = data
     const unkept = database.store(GivenAnswer).removing('gameId = ?', [gameId])
-    if (isSaved) await database.write(unkept)
+    if (!times) await database.write(unkept)
     else {
+      const last = KeptText.create({ id: recordedId(), content: [gameId, ...times].join(' ') })
       const all = [
         await progress.receiving(changes.progress),
         await topics.receiving(changes.topics),

@@ -16,7 +16,7 @@ import { updateStoredProgress } from '../../data/study/stored-progress'
 import { useEdition } from '../../data/testing/edition'
 import { openTopic } from '../../data/testing/topic'
 import { card } from '../testing/fixtures'
-import { recordLater, recordLostGame, recordNow } from './record'
+import { recordLater, recordLostGame, recordNow, recordOpenGames } from './record'
 
 const noon = new Date(2026, 2, 27, 12).getTime()
 const today = Day.start(noon)
@@ -337,6 +337,20 @@ describe('a game that the app was ended in', () => {
     // Everything was saved, but the learner saw an error and tried again.
     await practice.record(kept!)
     expect(await counts('content')).toMatchObject([{ answerNum: 2, correctNum: 1 }])
+  })
+
+  test('is recorded whole, also if another window has saved its beginning', async () => {
+    const played = logOf([0, 1, 2, 3].map(id => [id, true]))
+    await keep({ ...played, answers: played.answers.slice(0, 2) })
+    // The learner was about to log out there, but went on here.
+    await recordOpenGames()
+    for (const count of [3, 4]) {
+      await practice.keepAnswers({ ...played, answers: played.answers.slice(0, count) })
+      await recordLostGame()
+      expect(await counts('content')).toMatchObject([{ answerNum: count, correctNum: count }])
+    }
+    await practice.record(played)
+    expect(await counts('content')).toMatchObject([{ answerNum: 4, correctNum: 4 }])
   })
 
   test('leaves nothing to record when it came to its end', async () => {
