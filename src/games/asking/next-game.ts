@@ -45,7 +45,10 @@ export async function gameOf(
 
   const size = questionCount(settings())
   const own = next?.isAlone ? [] : (next?.cards ?? [])
-  const fresh = [...own, ...others.filter(({ id }) => !own.some(card => card.id === id))]
+  // Several tabs can have the same next step.
+  const fresh = [...own, ...others].filter(
+    ({ id }, at, all) => all.findIndex(card => card.id === id) === at,
+  )
   const urgent = next?.isUrgent ? own.slice(0, size) : []
   const room = Math.min(size - urgent.length, fresh.length > urgent.length ? size - 1 : size)
   const reviews = due && room > 0 ? await loadReviews(room, fresh.length > 0) : []

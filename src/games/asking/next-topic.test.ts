@@ -4,6 +4,7 @@ import { Topic, TopicProgress } from '../../../shared/records'
 import * as cardSource from '../../data/content/cards'
 import { card } from '../testing/fixtures'
 import { findTopics } from './find-topics'
+import { gameOf } from './next-game'
 import { nextTopic, pathOf } from './next-topic'
 
 let ids = 0
@@ -57,6 +58,16 @@ test.each([
   if (!next) return
   expect(pathOf(next)).toBe('English › Words')
   expect(next.parent).toBe(words)
+})
+
+test('a game that other tabs fill up asks each question once, also if their next step is the same', async () => {
+  const nouns = topic('Nouns')
+  const next = { topic: nouns, folders: [], parent: nouns, cards: [card(1)] }
+  const others = [card(2), card(3), card(2), card(3)]
+  const today = { due: 0, dueInTexts: 0, practised: 0, reviewed: 0 }
+  const standing = { ...today, isDone: false, isTimeForText: false }
+  const { cards = [], spare = [] } = (await gameOf(nouns, standing, next, others))!
+  expect([...cards, ...spare].map(({ id }) => id)).toEqual(['1', '2', '3'])
 })
 
 test('the parts of a subject take turns', async () => {
