@@ -21,6 +21,7 @@ export const namingLearners: readonly (readonly [table: string, ...columns: stri
   ['ChallengePair', 'hostId', 'competitorId'],
   ['CourseMember', 'userId'],
   ['Feedback', 'userId'],
+  ['FilePlace', 'rowKey'],
   ['Friend', 'userId', 'friendId'],
   ['Liking', 'userId'],
   ['MyCardData', 'userId'],

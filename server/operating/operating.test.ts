@@ -91,8 +91,9 @@ test('a deleted learner leaves nothing, and no device brings anything back', asy
     if (!/feedback/i.test(name)) await child.post(request)
   }
   await child.signIn('zebulon')
+  const noteContent = `Zebulon <img src="/uploads/${'0123456789'.repeat(4)}.png">`
   await child.call('saveNote', {
-    note: Note.create({ id: '7', cardId: '7', appId, userId, noteContent: 'Zebulon' }),
+    note: Note.create({ id: '7', cardId: '7', appId, userId, noteContent }),
   })
   const profile = { id: `${userId}_${appId}`, userId, topicId: appId, userName: 'Zebulon' }
   await child.call('updateProfiles', { userId, records: [Profile.create(profile)] })
