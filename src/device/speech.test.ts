@@ -75,10 +75,13 @@ test.each([
 ])('sentences also end with "%s"', async (end, words) => {
   const sentence = words + end
   const spoken = say(sentence.repeat(2))
-  await vi.waitFor(() => expect(said).toHaveLength(1))
-  expect(said[0]!.text).toBe(sentence)
-  await speech.stop()
-  await spoken
+  const over = vi.fn()
+  void spoken.then(over)
+  await vi.waitFor(() => {
+    said.at(-1)!.onend!()
+    expect(over).toHaveBeenCalled()
+  })
+  expect(said.map(({ text }) => text)).toEqual([sentence, sentence])
 })
 
 test('the voices decide which languages are offered', () => {

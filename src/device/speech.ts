@@ -120,7 +120,8 @@ function piecesOf(text: string): string[] {
     if (isWhole || lengthOf(piece) > longestText) pieces.push(word)
     else pieces[last] = piece + word
   }
-  return pieces
+  // Some browsers never end a text without words.
+  return pieces.filter(Boolean)
 }
 
 /** Codes of the same languages in the browsers' lists of voices. */
