@@ -149,7 +149,8 @@ async function greetLearner() {
     await setLanguage(languageId).catch(console.warn)
   }
   cover.greet()
-  if (await lastHome.show(host)) cover.leave()
+  // Without its copy, the home screen only takes longer.
+  if (await lastHome.show(host).catch(console.warn)) cover.leave()
 }
 
 async function openFirstScreen() {
