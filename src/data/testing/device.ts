@@ -102,11 +102,13 @@ async function standInForPhone() {
 }
 
 async function connectTo(address: string) {
-  const [{ appId }, { ask, connect }, { connection }] = await Promise.all([
+  const [{ appId }, { ask, connect, loadFormat }, { connection }] = await Promise.all([
     import('../../core/edition'),
     import('../../remote'),
     import('../../remote/connection'),
   ])
+  // Later, it would come with the modules of another device.
+  await loadFormat()
   let repliesLost = 0
   let losing = ''
   let delayMs = 0
