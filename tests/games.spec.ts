@@ -188,7 +188,7 @@ test('leaving in the middle saves what was answered, and is no perfect game', as
   await answerRight(page)
   await leaveGame(page)
   expect((await kept(page)).histories).toEqual(['1', '1'])
-  await expect(page.getByText('2 of 2 right')).toBeVisible()
+  await expect(page.getByRole('heading', { name: '2 of 2 right' })).toBeVisible()
   await expect(page.locator('app-result .perfect')).toHaveCount(0)
 })
 

@@ -109,7 +109,7 @@ test('a test asks each question once, back and forth, and gives a score', async 
     await button(page, 'Continue').tap()
   }
 
-  await expect(page.getByText('5 of 6 right')).toBeVisible()
+  await expect(page.getByRole('heading', { name: '5 of 6 right' })).toBeVisible()
   await expect(page.getByText(/Level/)).toHaveCount(0)
   const total = await page.locator('app-score-panel strong').innerText()
   await expect(page.getByText(/^Not taken yet: .*Talks/)).toBeVisible()

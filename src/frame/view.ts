@@ -73,6 +73,11 @@ export abstract class View extends LitElement {
     return nothing
   }
 
+  /** What screen readers say as soon as it is known or changes, wherever the learner is. */
+  protected announcement(): unknown {
+    return nothing
+  }
+
   /** Shown while the data is loading. */
   protected waiting(): unknown {
     return html`<div class="waiting" role="status">
@@ -97,6 +102,7 @@ export abstract class View extends LitElement {
         ${this.actions()}
         ${this.hasBell ? html`<app-bell></app-bell>` : nothing}
       </app-header>
+      <p class="said" role="status">${this.announcement()}</p>
       <main aria-label=${this.heading}>
         ${state === 'ready' ? this.content() : state === 'failed' ? html`<app-failed></app-failed>` : this.waiting()}
       </main>

@@ -121,7 +121,7 @@ async function play(page: Page, address: string, onMark: () => void, end: () => 
     for (;;) {
       await button(/^Mathematics/).click()
       await page.getByRole('heading', { name: 'Mathematics' }).waitFor()
-      await button('See all').click()
+      await button(/^See all/).click()
       await button('Start').click()
       await answer.waitFor()
       if (!isEnding) void setTimeout(Math.random() * longestGameMs).then(end)

@@ -143,13 +143,13 @@ export class AnswerPanel extends LitElement {
           // Announced with the result, since screen readers don't read the explanation by themselves.
           this.right || !answer
             ? nothing
-            : html`<span class="said">${labelled(text('answer'), plainText(answer))}</span>`
+            : html`<span class="said">&nbsp;${labelled(text('answer'), plainText(answer))}</span>`
         }
         ${
           points === undefined
             ? nothing
             : html`<span aria-hidden="true">${points > 0 ? '+' : ''}${points}</span>
-              <span class="said">${text(points < 0 ? 'pointsLost' : 'pointsWon', Math.abs(points))}</span>`
+              <span class="said">&nbsp;${text(points < 0 ? 'pointsLost' : 'pointsWon', Math.abs(points))}</span>`
         }
         <app-icon-button
           class=${details.length ? '' : 'spare'}

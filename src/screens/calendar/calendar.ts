@@ -94,12 +94,11 @@ export class Calendar extends LitElement {
     const isToday = isInMonth && Day.isSame(day, Date.now())
     return html`<button
       class=${isInMonth ? '' : 'outside'}
-      aria-label=${[dates().format(day), reviews].filter(Boolean).join(', ')}
       aria-current=${isToday ? 'date' : nothing}
       ?disabled=${due <= 0}
       @click=${() => tell(this, 'day-selected', day)}
     >
-      <span>${new Date(day).getDate()}</span>
+      <span aria-hidden="true">${new Date(day).getDate()}</span>
       ${
         due > 0
           ? html`<b class="due" aria-hidden="true">${amount(due)}</b>`
@@ -107,6 +106,7 @@ export class Calendar extends LitElement {
             ? html`<b class="studied" aria-hidden="true">${amount(practised)}</b>`
             : nothing
       }
+      <span class="said">${[dates().format(day), reviews].filter(Boolean).join(', ')}</span>
     </button>`
   }
 
@@ -170,6 +170,7 @@ export class Calendar extends LitElement {
         }
       }
       button {
+        position: relative;
         display: grid;
         align-content: start;
         justify-items: center;

@@ -118,10 +118,12 @@ export class HomeView extends PagedView {
 
   protected override content() {
     const { results } = this
-    return html`<p class="said" role="status">${
-      results?.topics ? text('topicsFound', results.topics.length) : nothing
-    }</p>
-      ${results ? this.searched(results) : this.tabs()}`
+    return results ? this.searched(results) : this.tabs()
+  }
+
+  protected override announcement() {
+    const found = this.results?.topics
+    return found ? text('topicsFound', found.length) : nothing
   }
 
   private tabs() {

@@ -75,8 +75,6 @@ export class ResultView extends View {
   @property({ type: Boolean }) hasDetail = false
   @property({ type: Boolean }) canReplay = true
 
-  private isSaid = false
-
   override heading = text('practiceResult')
 
   protected override content() {
@@ -99,7 +97,7 @@ export class ResultView extends View {
   }
 
   private summary() {
-    const { total, corrects, isOfTexts, points, experience, seconds } = this.score
+    const { total, corrects, points, experience, seconds } = this.score
     const { isPerfect, played } = this
     return html`<section class=${isPerfect ? 'score perfect' : 'score'}>
       <div class="medal">
@@ -108,7 +106,7 @@ export class ResultView extends View {
           >${played ? html`<app-topic-picture .topic=${played} ?crowned=${isPerfect}></app-topic-picture>` : nothing}</app-progress-ring
         >
       </div>
-      <h2 class="outcome" tabindex="-1">${text(isOfTexts ? 'questionsRightOf' : 'rightOf', corrects, total)}</h2>
+      <h2>${this.outcome()}</h2>
       <dl>
         ${this.row('wrong', text('incorrectsLabel'), total - corrects)}
         ${this.row('time', text('totalTime'), text('seconds', seconds))}
@@ -191,11 +189,14 @@ export class ResultView extends View {
     if (changed.has('played') && this.played) useTone(this, this.played)
   }
 
-  /** Screen readers say what is focused. A message in front of the result comes first. */
-  protected override updated() {
-    if (this.isSaid || this.state !== 'ready' || this.moment === 'coming') return
-    this.isSaid = true
-    this.renderRoot.querySelector<HTMLElement>('.outcome')?.focus({ preventScroll: true })
+  /** A message in front of the result comes first. */
+  protected override announcement() {
+    return this.state === 'ready' && this.moment !== 'coming' ? this.outcome() : nothing
+  }
+
+  private outcome() {
+    const { corrects, isOfTexts, total } = this.score
+    return text(isOfTexts ? 'questionsRightOf' : 'rightOf', corrects, total)
   }
 
   /**
@@ -245,9 +246,6 @@ export class ResultView extends View {
         padding-top: var(--space-5);
         background: var(--subject-soft);
         box-shadow: none;
-      }
-      .outcome:focus-visible {
-        outline: 0;
       }
       .score h2 {
         font-size: var(--text-2xl);

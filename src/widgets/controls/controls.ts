@@ -17,6 +17,7 @@ export const controls = css`
     height: 1px;
     overflow: hidden;
     clip-path: inset(50%);
+    white-space: nowrap;
   }
   button {
     margin: 0;

@@ -26,12 +26,12 @@ export class BucketPicker extends LitElement {
     return practisedBuckets.map(
       bucket => html`<button
         class=${bucket}
-        aria-label=${labelled(text(labels[bucket]), text('questionCount', this.counts?.[bucket] ?? 0))}
         aria-pressed=${bucket === this.selected}
         @click=${() => tell(this, 'bucket', bucket)}
       >
         <strong aria-hidden="true">${amount(this.counts?.[bucket] ?? 0)}</strong>
-        <span>${text(labels[bucket])}</span>
+        <span aria-hidden="true">${text(labels[bucket])}</span>
+        <span class="said">${labelled(text(labels[bucket]), text('questionCount', this.counts?.[bucket] ?? 0))}</span>
       </button>`,
     )
   }
@@ -45,6 +45,7 @@ export class BucketPicker extends LitElement {
         gap: var(--space-2);
       }
       button {
+        position: relative;
         display: grid;
         align-content: center;
         min-height: var(--bucket-height, 64px);
