@@ -129,9 +129,11 @@ it('gives each answer a time of its own, and lets cards be due that were answere
     learner.store(KnownMark).saving(marks.map(id => KnownMark.create({ id, mark: 5 }))),
   )
   file.exec(`PRAGMA user_version = ${firstUpgrade - 1}; UPDATE LatestVersion SET mark = 1;
-    PRAGMA application_id = 1`)
+    UPDATE CardProgress SET cardType = NULL WHERE id = 'looked up'; PRAGMA application_id = 1`)
 
   const after = open()
+  // A card without a type would be missing wherever the database looks for single ones.
+  expect((await after.read('SELECT DISTINCT cardType FROM CardProgress', [])).values).toEqual([0])
   const progress = await after.store(CardProgress).load('true ORDER BY id')
   expect(progress.map(one => [one.id, one.answerTimes, one.reviewDate])).toEqual([
     ['all known', [time - 5, time], time + 9],

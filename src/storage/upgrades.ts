@@ -1,3 +1,5 @@
+import { CardType } from '../../shared/records/codes'
+
 const isAnswered = 'json_valid(history) AND json_array_length(history) > 0'
 const times = "iif(json_valid(answerTimes), answerTimes, '[]')"
 const time = `coalesce(CAST(json_extract(${times}, place.fullkey) AS INTEGER), 0)`
@@ -19,6 +21,8 @@ const fromTrial = `
   DROP TABLE IF EXISTS PractisedDay;
   DELETE FROM CardDaily;
   DELETE FROM ScoreHistory;
+  -- The first boxes had cards without a type.
+  UPDATE CardProgress SET cardType = ${CardType.single} WHERE cardType IS NULL;
   UPDATE CardProgress SET answerTimes = (
       SELECT json_group_array(CAST(${timeOrPlace} AS TEXT)) FROM json_each(history) AS place)
     WHERE ${isAnswered} AND json_array_length(history) > (
