@@ -74,7 +74,7 @@ function inPlaces(cards: readonly Card[]): Card[] {
 
 /**
  * Brings back cards that an import has removed, since the learner has used them on a device that was offline then. What
- * learners delete themselves has no texts any more. Returns whether there were any.
+ * learners delete themselves has no texts any more, or no topic. Returns whether there were any.
  */
 export async function bringBackUsed(
   userId: string,
@@ -83,7 +83,8 @@ export async function bringBackUsed(
   tables: Tables,
 ): Promise<boolean> {
   const [isOne, ids] = among('id', used)
-  const isRemoved = `${isOne} AND userId = ? AND status = ${Status.deleted} AND originText <> ''`
+  const isRemoved = `${isOne} AND userId = ? AND status = ${Status.deleted} AND originText <> ''
+    AND parentId IN (SELECT id FROM Topic WHERE status <> ${Status.deleted})`
   const removed = await tables.cards.select(isRemoved, ids, userId)
   const back = removed.map(card =>
     Card.copy(card, { status: Status.published, lastUpdate: justAfter(card.lastUpdate) }),

@@ -113,15 +113,15 @@ test('a removed card comes back to a pupil who has used it on a device that was 
   const admin = await newAdmin('removed-admin')
   const [tess, ann] = [await learner('removed-tess'), await learner('removed-ann')]
   const rocks = await newSet(tess, 'Rocks', 'basalt')
-  for (const frontText of ['chalk', 'slate', 'flint']) {
+  for (const frontText of ['chalk', 'slate', 'coral', 'flint']) {
     await tess.call('addNewCardServer', { card: Card.create({ parentId: rocks.id, frontText }) })
   }
   await share(tess, admin, rocks)
   const copy = await importSet(ann, 'rocks')
   const { userId } = ann
-  const [practised, noted, marked] = (await cardsOf(ann, copy)).map(({ id }) => id!)
+  const [practised, noted, marked, late] = (await cardsOf(ann, copy)).map(({ id }) => id!)
   const gone = await cardsOf(tess, rocks)
-  await save(tess, ...gone.slice(0, 3).map(card => ({ ...card, status: Status.deleted })))
+  await save(tess, ...gone.slice(0, 4).map(card => ({ ...card, status: Status.deleted })))
   await share(tess, admin, rocks)
   await importSet(ann, 'rocks')
   const left = async () => (await cardsOf(ann, copy)).map(({ frontText }) => frontText).sort()
@@ -141,6 +141,9 @@ test('a removed card comes back to a pupil who has used it on a device that was 
   await ann.call('updateCardProgress', {
     records: [ann.progress(practised!, { history: [1, 1], answerTimes: [1, 2] })],
   })
+  expect(await left()).toHaveLength(3)
+  await save(ann, { ...copy, status: Status.deleted })
+  await ann.call('updateCardProgress', { records: [ann.progress(late!, answered)] })
   expect(await left()).toHaveLength(3)
 })
 
