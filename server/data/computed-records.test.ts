@@ -5,7 +5,7 @@ import { appId } from '../testing/device'
 import { useService } from '../testing/service'
 
 const part = { id: '46', parentId: '4', appId, examCardNum: 2 }
-const { learner } = useService(database => {
+const { guest, learner } = useService(database => {
   addTable(database, 'Topic', Topic, [Topic.create(part), Topic.create({ id: '47', appId })])
   addTable(database, 'Card', Card, [
     Card.create({ id: '1', parentId: part.id, orderIndex: 1, frontSound: 'a.mp3' }),
@@ -48,6 +48,16 @@ test('the days tell what is due and what was reviewed, wherever the learner live
   expect(await ann.call('getCardDaily', { id: `${userId}_${appId}_today` })).toBeUndefined()
   const all = { userId, appId, firstDay: 0, lastDay: Number.MAX_SAFE_INTEGER }
   expect((await ann.call('getCardDailies', all)).length).toBeGreaterThan(2)
+})
+
+test('nobody can take the id of a guest by writing a day for it', async () => {
+  const [eve, device] = [await learner('eve-moss'), guest()]
+  const { userId } = device
+  const day = { id: `${userId}_${appId}_01/01/2026`, status: 1 }
+  await eve.call('updateCardDaily', day).catch(() => {})
+  expect(await device.call('getCardDailies', { userId, appId, firstDay: 0, lastDay: 1 })).toEqual(
+    [],
+  )
 })
 
 test('the histories of tests tell how each question was answered the first time', async () => {

@@ -96,6 +96,8 @@ export const days = defineMethods({
     storesMore: true,
     async run(caller, { id = '', status }, { store, tables }) {
       const owner = await ownerOf(caller, id)
+      // A guest's id that has a clock would be taken.
+      caller.signedIn(owner.userId)
       const mark = await store.nextMark(owner.userId)
       await tables.dailies.save(
         [CardDaily.create({ ...owner, id, status, lastUpdate: mark })],
