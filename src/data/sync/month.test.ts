@@ -276,7 +276,7 @@ function follow(
 }
 
 const zone = process.env.TZ
-const first = Number(process.env.SEED || 1 + (Date.now() % 100_000))
+const first = Number(process.env.SEED || 1)
 const count = Number(process.env.SEEDS || 2)
 const months = Array.from({ length: count }, (_, at) => first + at).map(
   seed => [seed, [general, listening][seed % 2]!] as const,
