@@ -82,7 +82,9 @@ test('whoever shared the set that a pupil has hears of questions, and sees the c
   await share(tess, admin, await newSet(tess, 'Minerals', 'quartz'))
   const adapted = await importSet(omar, 'minerals')
   await correct(omar, adapted, { backText: 'SiO2' })
-  await save(omar, { ...adapted, name: 'Stones' })
+  // Words can be so long that only their ends differ.
+  const description = ['b', 'c'].map(end => 'a'.repeat(200) + end).join(' ')
+  await save(omar, { ...adapted, name: 'Stones', description })
   const [stones] = await omar.call('getTopicByIds', { ids: [adapted.id!] })
   await share(omar, admin, stones!)
 

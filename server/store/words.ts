@@ -34,7 +34,8 @@ export class Words {
   async save(kind: string, id: string, text: string) {
     await this.store.run('DELETE FROM SearchWord WHERE kind = ? AND id = ?', kind, id)
     const words = wordsOf(text).slice(0, mostWords)
-    const sql = 'INSERT INTO SearchWord(kind, word, id) VALUES(?, ?, ?)'
+    // Of very long words, only the ends may differ.
+    const sql = 'INSERT INTO SearchWord(kind, word, id) VALUES(?, ?, ?) ON CONFLICT DO NOTHING'
     await this.store.runAll(
       sql,
       words.map(word => [kind, word.slice(0, 100), id]),
