@@ -5,9 +5,10 @@ const firstContent = 'virtual:first-content'
 /** The parts that a new learner needs for the first question, besides the page's own script. */
 export const firstParts = [
   'src/screens/game/game-activity.ts',
-  // The kinds that ask new cards.
+  // The kinds in the first game, which begins when all of them are there.
   'src/games/kinds/choice/choice-question.ts',
   'src/games/kinds/matching/matching-question.ts',
+  'src/games/kinds/spelling/tiles-question.ts',
   'src/games/kinds/statement/statement-question.ts',
 ]
 
