@@ -60,7 +60,7 @@ async function practise() {
 }
 
 async function takeGame() {
-  await button(page, /^Start now/)
+  await button(page, /^Continue/)
     .first()
     .tap()
   await answerWrong(page)
