@@ -48,7 +48,7 @@ test('a passage is judged as a whole, with what was only typed', async ({ page }
   await button(page, 'Submit').tap()
   await expect(page.getByText('2 Correct – 1 Incorrect')).toBeVisible()
   await leaveGame(page)
-  await expect(page.getByText('2 of 3 questions right')).toBeVisible()
+  await expect(page.getByRole('heading', { name: '2 of 3 questions right' })).toBeVisible()
   expect(await histories(page)).toEqual(['0', '0', '1', '1'])
 })
 
