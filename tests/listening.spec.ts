@@ -179,7 +179,7 @@ test('a text waits half-answered in a test, and only what was answered counts', 
   // While the page still moves from a swipe, browsers take a tap only to stop it.
   await page.waitForTimeout(1000)
   await leaveGame(page)
-  await expect(page.getByText(/^\d of 2 questions right$/)).toBeVisible()
+  await expect(page.getByRole('heading', { name: /^\d of 2 questions right$/ })).toBeVisible()
 })
 
 test('a conversation is heard, each line in the voice of its speaker, and can be read after the answer', async ({
