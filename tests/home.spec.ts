@@ -257,7 +257,7 @@ test('own topics need an account, and are there again after a restart', async ({
   await button(page, 'Save').tap()
   await expect(field(page, 'Question')).toHaveValue('')
   await button(page, 'Back').last().tap()
-  await expect(page.locator('app-question-row')).toHaveText([/1 < 2 & thank you/, /bread/])
+  await expect(page.locator('app-question-row')).toHaveText([/bread/, /1 < 2 & thank you/])
   await expect(button(page, 'Start')).toBeVisible()
 
   await open(page)
