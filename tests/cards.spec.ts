@@ -233,9 +233,9 @@ test.describe('outside services', () => {
 test('a word of a question is told in the learner’s language', async ({ page }) => {
   await page.addInitScript(() => localStorage.setItem('nativeLanguage', '21'))
   await open(page)
-  await button(page, /^Commencer/)
-    .first()
-    .tap()
+  // The first questions at home may be only pictures. These all have a text.
+  await tapInTab(button(page, /^A bit of everything/))
+  await button(page, /^Surprising answers/).tap()
   await button(page, 'Dictionnaire').tap()
   await tapFirstWord(page)
   const popup = page.getByRole('status').filter({ hasText: 'fr: ' })
