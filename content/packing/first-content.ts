@@ -28,9 +28,9 @@ export function toFirstContent({ topics, lists, cards }: ContentRecords): FirstC
   }
 }
 
-/** The ids of the first topics that have enough cards together for a whole game. */
+/** The ids of the first topics that have enough cards together for a whole game, also after some were answered. */
 function firstGame(topics: readonly Topic[]): ReadonlySet<Id> {
-  const wanted = topics[0]?.questionPracticeNum ?? 0
+  const wanted = 2 * (topics[0]?.questionPracticeNum ?? 0)
   let count = 0
   const enough = topics.findIndex(({ totalCardNum }) => {
     count += totalCardNum
