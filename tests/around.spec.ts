@@ -243,9 +243,9 @@ test('the dictionary asks for the learner’s language, and the game goes on in 
 test('keys lead to each word of the dictionary, and back', async ({ page }) => {
   await page.addInitScript(() => localStorage.setItem('nativeLanguage', '21'))
   await open(page)
-  await button(page, /^Commencer/)
-    .first()
-    .tap()
+  // The first questions at home may be only pictures. These all have a text.
+  await tapInTab(button(page, /^A bit of everything/))
+  await button(page, /^Surprising answers/).tap()
   await expect(page.locator('app-question app-markup').first()).toBeVisible()
   const dictionary = button(page, 'Dictionnaire')
   await dictionary.press('Enter')
