@@ -74,7 +74,7 @@ export class UnusedFiles {
     return found.map(({ name }) => name)
   }
 
-  /** Whether one of the rows still names the file that have done so. */
+  /** Whether one of the rows that have named the file still does. */
   private async isNamed(name: string) {
     const sql = 'SELECT tableName, rowKey FROM FilePlace WHERE file = ?'
     const places = await this.store.all<{ tableName: string; rowKey: string }>(sql, name)
