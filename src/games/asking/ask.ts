@@ -18,16 +18,34 @@ export interface Asking extends Omit<Deck, 'cards' | 'waiting'> {
   readonly isExam?: boolean
 }
 
-/** Makes up to `count` questions from the cards, in their order. Some questions use several cards. */
-export function askCards(cards: readonly Card[], count: number, asking: Asking): Question[] {
+/**
+ * Makes up to `count` questions from the cards, in their order. Some questions use several cards. If `spare` tells how
+ * many other cards can fill up the game, only as many are used that the game becomes full.
+ */
+export function askCards(
+  cards: readonly Card[],
+  count: number,
+  asking: Asking,
+  spare = Number.POSITIVE_INFINITY,
+): Question[] {
   const questions: Question[] = []
   let waiting = cards
   while (waiting.length > 0 && questions.length < count) {
     const [card, ...others] = waiting
-    const question = askCard(card!, { ...asking, cards, waiting: others })
-    const asked = question ? cardsOf(question) : []
+    const deck = { ...asking, cards, waiting: others }
+    const without = (question?: Question) => {
+      const asked = question ? cardsOf(question) : []
+      return others.filter(other => !asked.includes(other))
+    }
+    let question = askCard(card!, deck)
+    const missing = count - questions.length - 1
+    if (question?.partners && without(question).length + spare < missing) {
+      const { gameType } = question
+      const gameTypes = asking.gameTypes.filter(type => type !== gameType)
+      if (gameTypes.length) question = askCard(card!, { ...deck, gameTypes })
+    }
     if (question) questions.push(question)
-    waiting = others.filter(other => !asked.includes(other))
+    waiting = without(question)
   }
   return questions
 }

@@ -145,9 +145,9 @@ test('each game asks all that is due but for one question, and new ones, as long
       const today = await loadToday()
       expect(today).toMatchObject({ due: dueNow.size, practised: seenToday.size })
       const left = cardCount - met.size
-      expect(today.isDone, `after ${games} games on day ${day}`).toBe(games > 2)
       const game = await bigGame(root)
       if (!game) break
+      expect(today.isDone, `after ${games} games on day ${day}`).toBe(games > 2)
       const questions = await play(game, 0.8, random)
       // Some questions ask several cards.
       if (dueNow.size + left > 20) expect(questions, `day ${day}`).toHaveLength(10)

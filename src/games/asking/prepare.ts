@@ -59,10 +59,11 @@ export async function prepareGame(
   }
   // Chosen cards are all asked, even if they are a few more than usual.
   const wanted = game.cards || isList ? (game.most ?? cards.length) : count
-  const questions = await ask(cards, wanted, asking)
+  const { spare } = game
+  const questions = await ask(cards, wanted, asking, spare?.length)
   const missing = wanted - questions.length
-  if (!game.spare?.length || missing <= 0) return questions
-  return [...questions, ...(await ask(game.spare, missing, asking))]
+  if (!spare?.length || missing <= 0) return questions
+  return [...questions, ...(await ask(spare, missing, asking, 0))]
 }
 
 /** A test goes on where the learner left it. When all its questions were answered, it begins again. */
@@ -170,9 +171,14 @@ export async function prepareShared(
   return (kind.make(card, deck) as Question | undefined) ?? prepareCard(card)
 }
 
-async function ask(cards: readonly Card[], count: number, asking: Omit<Asking, 'lenders'>) {
+async function ask(
+  cards: readonly Card[],
+  count: number,
+  asking: Omit<Asking, 'lenders'>,
+  spare?: number,
+) {
   const isExam = hasExamScore(appId())
-  return askCards(cards, count, { ...asking, isExam, lenders: await findLenders(cards) })
+  return askCards(cards, count, { ...asking, isExam, lenders: await findLenders(cards) }, spare)
 }
 
 /** The average progress in the played topics. */
