@@ -1,7 +1,7 @@
 import { parseJson } from '../../shared/records/json'
 import { onSession, perPerson, session, userId } from '../core/session'
 import { keepDraft, keptDraft } from '../data/people/unsent'
-import { Turns } from '../data/sync/turns'
+import { Mutex } from '../data/sync/mutex'
 import { type Field, TextForm } from '../widgets/dialogs/text-form'
 import { fill } from '../widgets/tell'
 
@@ -13,7 +13,7 @@ export interface Form {
 }
 
 /** What the next person reads was written before. */
-const turns = new Turns()
+const mutex = new Mutex()
 
 /** The forms into which a person has typed, first perhaps as a guest and then with an account. */
 class Forms {
@@ -44,7 +44,7 @@ class Forms {
 
   private async recall(name: string, form: Form) {
     const { author } = this
-    const typed = await turns.take(() => keptDraft(author, name)).catch(console.warn)
+    const typed = await mutex.runExclusive(() => keptDraft(author, name)).catch(console.warn)
     if (typed) form.draft = parseJson(typed) ?? form.draft
     form.keep = draft => this.store(name, draft ? JSON.stringify(draft) : '')
     return form
@@ -52,7 +52,7 @@ class Forms {
 
   private store(name: string, content: string) {
     const { author } = this
-    turns.take(() => keepDraft(author, name, content)).catch(console.warn)
+    mutex.runExclusive(() => keepDraft(author, name, content)).catch(console.warn)
   }
 
   /** After a log-out, the next guest would find what stayed with this one. */
@@ -67,7 +67,7 @@ class Forms {
       await keepDraft(before, name, '')
     }
     for (const name of this.known.keys()) {
-      turns.take(() => move(name)).catch(console.warn)
+      mutex.runExclusive(() => move(name)).catch(console.warn)
     }
   }
 }

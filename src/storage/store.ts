@@ -166,7 +166,7 @@ export class Databases {
   }
 
   /** Runs work that reads rows in order to change them, while no other window of the app changes any. */
-  async alone<T>(work: () => Promise<T>): Promise<T> {
+  async runExclusive<T>(work: () => Promise<T>): Promise<T> {
     const keep = (isKept: boolean) => this.connection.keep(isKept).catch(console.warn)
     void keep(true)
     try {

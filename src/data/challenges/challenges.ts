@@ -259,7 +259,7 @@ export async function recordRun(run: ChallengeRun): Promise<void> {
   const { owner, profiles } = learner()
   const right = [...ownAnswers(run).values()].filter(answer => answer.right).length
   const done: ChallengeRun = { ...run, recorded: true }
-  await owner.turns.take(async () => {
+  await owner.mutex.runExclusive(async () => {
     // Another tab may have finished this challenge, or even sent it.
     const [row] = await kept().load('id = ?', [keyOf(run)])
     if (!row || (parseJson(row.content) as ChallengeRun).recorded) return

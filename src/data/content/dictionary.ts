@@ -12,7 +12,7 @@ import { settings } from '../../core/settings'
 import { network } from '../../device/network'
 import { ask } from '../../remote'
 import { learner } from '../learner/learner'
-import { Turns } from '../sync/turns'
+import { Mutex } from '../sync/mutex'
 import { findMeanings } from './meanings'
 import { addOwnCard, createOwnTopic } from './own-topics'
 
@@ -65,7 +65,7 @@ async function askService(word: string, from: number, to: number): Promise<strin
 const isSame = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase()
 
 /** Words are added one at a time, so that no word or topic is created twice. */
-const turns = new Turns()
+const mutex = new Mutex()
 
 /**
  * Adds a translated word to the learner's "Dictionary" topic, due tomorrow. Only editions that teach a
@@ -77,7 +77,7 @@ export async function keepWord(word: Card): Promise<void> {
   const { backText, frontText } = word
   if (backText.trim().toLowerCase().includes(frontText.trim().toLowerCase())) return
   const own = learner()
-  await turns.take(async () => {
+  await mutex.runExclusive(async () => {
     // The learner may have logged out since the tap.
     own.owner.signal.throwIfAborted()
     const topic = await dictionaryTopic()

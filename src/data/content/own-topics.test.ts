@@ -162,7 +162,7 @@ it('keeps what arrives from another device while the learner is changing the sam
   const topic = await createOwnTopic('Pets', myData)
   const card = await addOwnCard(topic, word('ct'))
   const { owner, ownCards, ownTopics } = learner()
-  const arriving = owner.turns.take(async () => {
+  const arriving = owner.mutex.runExclusive(async () => {
     await new Promise(resolve => setTimeout(resolve, 100))
     const lastUpdate = Date.now()
     const cards = ownCards.saving([Card.copy(card, { backText: 'Katze', lastUpdate })])

@@ -13,7 +13,7 @@ import { SourceCode, Status, TopicType } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { displayName } from '../../core/session'
 import { learner } from '../learner/learner'
-import { Turns } from '../sync/turns'
+import { Mutex } from '../sync/mutex'
 import { ownContent } from './own'
 
 /** Creates a topic of the learner. */
@@ -40,12 +40,12 @@ export async function createOwnTopic(
 }
 
 /** Each new card comes before all others, so they are added one at a time. */
-const adding = new Turns()
+const adding = new Mutex()
 
 /** Adds a card to one of the learner's topics, as its first one. */
 export function addOwnCard(topic: Topic, card: Card, id = newOwnId()): Promise<Card> {
   const { owner, ownCards } = learner()
-  return adding.take(async () => {
+  return adding.runExclusive(async () => {
     const own = Card.copy(card, {
       ...languagesOf(topic, card),
       id,

@@ -27,7 +27,7 @@ export class AnswerStatistics extends SyncedTable<CardUserStatistic> {
     return this.load(`appId = ? AND CAST(topicId AS INTEGER) ${sign} 0`, [this.owner.appId])
   }
 
-  /** Adds these counts to the totals. Call within a turn. */
+  /** Adds these counts to the totals. Call while holding `owner.mutex`. */
   adding(counted: readonly CardUserStatistic[]) {
     return this.receiving(counted)
   }
@@ -86,7 +86,7 @@ const differences: Merging<CardUserStatistic> = {
  * counts go into the next one.
  */
 const name = (here: LocalTable<CardUserStatistic>): Promise<WaitingChange[]> =>
-  here.owner.turns.take(async () => {
+  here.owner.mutex.runExclusive(async () => {
     let next = ''
     const waiting = (await here.loadWaiting()).map((row, index) => {
       if (index % largestPush === 0) next = newUuid()

@@ -122,7 +122,7 @@ export class BoxTable extends SyncedTable<MyCardData> {
    */
   async toggle(mark: MarkName, cardId: Id, parentId: Id, database: number): Promise<boolean> {
     const toggled = mark === 'bookmarked' ? toggleBookmark : toggleIgnored
-    const isChanged = await this.owner.turns.take(async () => {
+    const isChanged = await this.owner.mutex.runExclusive(async () => {
       const before = await this.marksOfCard(cardId, parentId)
       const lastUpdate = laterThan(before.lastUpdate)
       const after = MyCardData.copy(toggled(before, cardId, 0), { lastUpdate, database })

@@ -196,14 +196,14 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
    * is, as far as it is known. Returns whether anything was wrong.
    */
   async correctTimes(aheadMs = 0): Promise<boolean> {
-    const { appId, turns } = this.owner
+    const { appId, mutex } = this.owner
     const now = () => Date.now() - aheadMs
     // A clock that was reset tells nothing about the others.
     if (now() < earliestTime) return false
     const ahead = () =>
       this.load('appId = ? AND lastUpdate > ?', [appId, String(now() + mostAheadMs)])
     if (!(await ahead()).length) return false
-    await turns.take(async () => {
+    await mutex.runExclusive(async () => {
       const right = (await ahead()).map(record => withRightTimes(record, now(), settings()))
       await this.here.database.write(this.here.saving(right))
     })

@@ -58,7 +58,7 @@ export const sumOfGains: Merging<Profile> = {
    */
   async push(exchange) {
     const { here } = exchange
-    const push = await here.owner.turns.take(async () => {
+    const push = await here.owner.mutex.runExclusive(async () => {
       const waiting = await here.loadWaiting()
       if (!waiting.length) return undefined
       const profiles = await here.stored(waiting)

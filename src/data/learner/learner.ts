@@ -12,11 +12,11 @@ import { recordings } from '../media/recordings'
 import { Uploads } from '../media/uploads'
 import { databases } from '../sync/databases'
 import type { Owned } from '../sync/local-table'
+import { Mutex } from '../sync/mutex'
 import type { Owner } from '../sync/owner'
 import { Recovery } from '../sync/recovery'
 import { Retry } from '../sync/retry'
 import { SyncedTable } from '../sync/synced-table'
-import { Turns } from '../sync/turns'
 import { findWaiting } from '../sync/waiting'
 import { AnswerStatistics } from './answer-statistics'
 import { BoxTable } from './boxes'
@@ -116,8 +116,8 @@ export class LearnerData {
 
   /** Moves a guest's data on this device to the learner, in one transaction. */
   async takeOver(guestId: string): Promise<void> {
-    const { databases, turns } = this.owner
-    await turns.take(async () => {
+    const { databases, mutex } = this.owner
+    await mutex.runExclusive(async () => {
       const settings = await this.settings.movingFrom(guestId)
       const others = this.tables.filter(table => table !== this.settings)
       const changes = await Promise.all(others.map(table => table.movingFrom(guestId)))
@@ -237,7 +237,7 @@ export class LearnerData {
 }
 
 /** Shared by all editions, since they have some tables in common. */
-const turns = perSession(() => new Turns(work => databases().alone(work)))
+const mutex = perSession(() => new Mutex(work => databases().runExclusive(work)))
 
 /** The data of the current learner in the current edition. Courses use the data of their edition. */
 export const learner = perEdition(() => {
@@ -247,7 +247,7 @@ export const learner = perEdition(() => {
     hasAccount: isLoggedIn(),
     databases: databases(),
     ask: (name, args, asking) => ask(name, args, { ...asking, isPatient: true }),
-    turns: turns(),
+    mutex: mutex(),
     changed: () => data.remind(),
     failed: error => data.sendLater(error),
     checkService: () => data.recovery.check(),

@@ -28,7 +28,7 @@ export class NoteTable extends SyncedTable<Note> {
 
   async write(cardId: Id, noteContent: string, more: Partial<Note> = {}): Promise<void> {
     const { here, owner } = this
-    await owner.turns.take(async () => {
+    await owner.mutex.runExclusive(async () => {
       const before = (await this.ofCard(cardId)) ?? newNote(owner.userId, owner.appId, cardId)
       const lastUpdate = laterThan(before.lastUpdate)
       const after = Note.copy(before, { ...more, noteContent, lastUpdate })
@@ -41,7 +41,7 @@ export class NoteTable extends SyncedTable<Note> {
   async refresh(cardId: Id): Promise<boolean> {
     if (!this.owner.hasAccount || this.asked.has(cardId)) return false
     // Nothing is sent meanwhile, or the note could come back as if it were another device's.
-    const { hasNews } = await this.exchange.alone(() => fetchNote(this.exchange, cardId))
+    const { hasNews } = await this.exchange.runExclusive(() => fetchNote(this.exchange, cardId))
     this.asked.add(cardId)
     return hasNews
   }

@@ -104,7 +104,7 @@ export class OwnCardTable extends OwnTable<Card> {
    * arrive afterwards.
    */
   fetchOf(sinceOf: ReadonlyMap<Id, number>): Promise<boolean> {
-    return this.exchange.alone(async () => {
+    return this.exchange.runExclusive(async () => {
       const left = new Map(sinceOf)
       let hasNews = false
       let most = mostIds

@@ -32,12 +32,14 @@ export class ProfileTable extends SyncedTable<Profile> {
 
   /** Adds experience points. */
   async gain(points: number): Promise<void> {
-    await this.owner.turns.take(async () => this.here.database.write(await this.gaining(points)))
+    await this.owner.mutex.runExclusive(async () =>
+      this.here.database.write(await this.gaining(points)),
+    )
     await this.apply()
     this.send()
   }
 
-  /** The changes that add experience points. Call within a turn. */
+  /** The changes that add experience points. Call while holding `owner.mutex`. */
   async gaining(points: number) {
     const before = (await this.current()) ?? this.blank()
     const { privacy } = currentUser()

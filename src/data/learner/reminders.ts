@@ -4,7 +4,7 @@ import { EditionConfig } from '../../../shared/editions/config'
 import { text } from '../../../shared/texts'
 import { settings } from '../../core/settings'
 import { type LocalNotification, NotificationKind, notifications } from '../../device/notifications'
-import { Turns } from '../sync/turns'
+import { Mutex } from '../sync/mutex'
 import type { Days } from './days'
 
 /** Longer than the longest review interval that learners can choose. */
@@ -12,14 +12,14 @@ const daysAhead = 366
 /** iOS keeps 64 notifications of an app. */
 const most = 60
 
-const turns = new Turns()
+const mutex = new Mutex()
 
 /**
  * Schedules one reminder for each day on which reviews are due, at the chosen hour. Today's stays until the learner
  * has reviewed something.
  */
 export function updateReminders(days: Days, signal: AbortSignal): Promise<void> {
-  return turns.take(async () => {
+  return mutex.runExclusive(async () => {
     if (!notifications.areHere || signal.aborted) return
     const reminders = await coming(days)
     // If the learner has changed meanwhile, the next update sets the new learner's reminders.

@@ -89,7 +89,7 @@ export class SettingTable extends SyncedTable<UserSetting> {
   private async add(next: UserSetting, changes: Partial<UserSetting>) {
     const { here, owner } = this
     await here.database.write(here.savingWaiting([toWaiting(here, next, changes)]))
-    await owner.turns.take(async () => {
+    await owner.mutex.runExclusive(async () => {
       const stored = (await this.current()) ?? untouched(owner)
       const { lastUpdate } = next
       await here.store.save([UserSetting.copy(stored, { ...changes, lastUpdate })])

@@ -7,7 +7,7 @@ import { userId } from '../../core/session'
 import { mediaFiles } from '../../device/media-files'
 import { network } from '../../device/network'
 import { databases } from '../sync/databases'
-import { Turns } from '../sync/turns'
+import { Mutex } from '../sync/mutex'
 
 const { serviceBaseUrl, storageBaseUrl } = AppConstants
 
@@ -70,7 +70,7 @@ export async function keepUploadsOf(records: readonly object[], signal: AbortSig
   }
 }
 
-const downloads = new Turns()
+const downloads = new Mutex()
 const running = new Map<string, Promise<void>>()
 
 /**
@@ -82,7 +82,7 @@ export async function keepMedia(address: string): Promise<void> {
   let keeping = running.get(address)
   if (!keeping) {
     keeping = downloads
-      .take(async () => {
+      .runExclusive(async () => {
         const name = mediaName(address)
         if ((await mediaFiles.find(name)) || (await waitingContent(address))) return
         await mediaFiles.save(name, await download(address))

@@ -105,7 +105,7 @@ export class Uploads {
     )
   }
 
-  /** Lets the files wait that were sent, since the service may have lost some. Call within a turn. */
+  /** Lets the files wait that were sent, since the service may have lost some. Call while holding `owner.mutex`. */
   async sendAgain(): Promise<void> {
     const { databases, userId } = this.owner
     const { learner } = databases

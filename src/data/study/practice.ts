@@ -91,8 +91,8 @@ export const practice = {
       ...log.answers.map(({ cardId }) => cardId),
       ...content.lists.flatMap(({ cardIds }) => cardIds),
     ])
-    // In one turn, so that no progress arrives in between and is replaced.
-    const recorded = await data.owner.turns.take(async () => {
+    // So that no progress arrives in between and is replaced.
+    const recorded = await data.owner.mutex.runExclusive(async () => {
       // The stored answers wait until the learner is back.
       data.owner.signal.throwIfAborted()
       if (log.userId !== data.owner.userId) throw new Error('The learner has logged out')
@@ -153,7 +153,8 @@ export const practice = {
 
   /**
    * Saves everything in one transaction, so that a crash never leaves half a practice. `times` are those of all answers
-   * that are saved by then. Without them, all were saved before, and only lose their stored copies. Call within a turn.
+   * that are saved by then. Without them, all were saved before, and only lose their stored copies. Call while holding
+   * `owner.mutex`.
    */
   async save(data: LearnerData, changes: GameChanges, times?: readonly number[]): Promise<void> {
     const { gameId } = changes
@@ -234,7 +235,7 @@ interface GameContent {
   readonly lists: readonly CardList[]
 }
 
-/** Not within a turn, since the content may still be loading. */
+/** Not while holding `owner.mutex`, since the content may still be loading. */
 export async function loadContent({ topicIds }: GameLog): Promise<GameContent> {
   const topics = await loadTopics(topicIds)
   return { topics, lists: await loadCardLists(topics) }

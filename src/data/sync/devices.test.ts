@@ -561,7 +561,7 @@ test('a changed setting is stored at once, even while other work is changing dat
   const ending = new Promise<void>(resolve => {
     finish = resolve
   })
-  const work = owner.turns.take(() => ending)
+  const work = owner.mutex.runExclusive(() => ending)
   const saved = settings.save({ ...newUserSetting('', false), hourPush: 21 })
   // As after a restart of the app.
   const next = new (settings.constructor as new (of: typeof owner) => typeof settings)(owner)

@@ -8,9 +8,9 @@ import { network } from '../../device/network'
 import { CallFailure, isRefusedForGood, type Reply, type RequestOptions } from '../../remote'
 import { type Change, isFull } from '../../storage/connection'
 import type { LocalTable, LocalTableOptions, Owned } from './local-table'
+import { Mutex } from './mutex'
 import type { Owner } from './owner'
 import type { MissingRequests } from './recovery'
-import { Turns } from './turns'
 import type { ChangeKind, WaitingChange } from './waiting-change'
 
 /** All that differs between the synchronisation of a learner's tables. */
@@ -34,7 +34,8 @@ export interface SyncedTableOptions<T extends Owned> extends LocalTableOptions<T
 
 /**
  * A way to merge what several devices have changed. These objects contain all that differs between the ways; see
- * `docs/synchronisation.md` for which data uses which. Except for sending, everything is called within a turn.
+ * `docs/synchronisation.md` for which data uses which. Except for sending, everything is called while holding
+ * `owner.mutex`.
  */
 export interface Merging<T extends Owned> {
   /** What the waiting changes contain. */
@@ -84,8 +85,8 @@ const screensMs = 100
 
 /** Exchanges the records of one table with the service. */
 export class Exchange<T extends Owned> {
-  /** Sends or fetches one thing at a time. The owner's turns are for changes on this device. */
-  private readonly requests = new Turns()
+  /** Sends or fetches one thing at a time. The owner's mutex is for changes on this device. */
+  private readonly requests = new Mutex()
   private isPlanned = false
 
   constructor(
@@ -99,7 +100,7 @@ export class Exchange<T extends Owned> {
     owner.changed()
     if (this.isPlanned || !owner.hasAccount || !network.isOnline) return
     this.isPlanned = true
-    const sent = this.alone<unknown>(async () => {
+    const sent = this.runExclusive<unknown>(async () => {
       this.isPlanned = false
       if (this.options.merging.addsUp) return this.synchronise()
       await this.begin()
@@ -113,8 +114,8 @@ export class Exchange<T extends Owned> {
   }
 
   /** Works while nothing else of this table is sent or fetched. */
-  alone<R>(work: () => Promise<R>): Promise<R> {
-    return this.requests.take(work)
+  runExclusive<R>(work: () => Promise<R>): Promise<R> {
+    return this.requests.runExclusive(work)
   }
 
   /** Fetches changes of other devices, then sends the waiting ones. Returns whether anything was new. */
@@ -171,7 +172,7 @@ export class Exchange<T extends Owned> {
     const { mark, since } = reply
     const known = here.knowing(reply)
     if (mark !== undefined) await owner.checkReply(reply)
-    const hasNews = await owner.turns.take(async () => {
+    const hasNews = await owner.mutex.runExclusive(async () => {
       // What changed since a mark isn't enough for a device that has to begin again.
       if (since !== undefined && since !== (await here.knownMark())) {
         throw new CallFailure('network', 'The service was restored meanwhile')

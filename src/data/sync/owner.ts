@@ -1,7 +1,7 @@
 import type { Id } from '../../../shared/records/fields'
 import type { ask, Reply } from '../../remote'
 import type { Databases } from '../../storage/store'
-import type { Turns } from './turns'
+import type { Mutex } from './mutex'
 
 /** The learner whose records a table holds, and what the table needs to access them. */
 export interface Owner {
@@ -12,10 +12,10 @@ export interface Owner {
   readonly databases: Databases
   readonly ask: typeof ask
   /**
-   * Code that reads rows in order to change them must take a turn, so that no other change happens in
-   * between.
+   * Code that reads rows in order to change them must hold this, so that no other change happens in between, neither
+   * here nor in another window.
    */
-  readonly turns: Turns
+  readonly mutex: Mutex
   /** Called after each change by the learner. */
   readonly changed: () => void
   /** Called when a change wasn't sent. */

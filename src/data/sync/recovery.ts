@@ -88,9 +88,9 @@ export class Recovery {
 
   /** Lets everything wait again that the service lacks. */
   async sendAgain(since = Infinity) {
-    const { signal, turns } = this.owner
+    const { signal, mutex } = this.owner
     const missing = { ...(await this.missing()), since }
-    await turns.take(async () => {
+    await mutex.runExclusive(async () => {
       signal.throwIfAborted()
       for (const part of this.parts()) await part.sendAgain(missing)
       // These marks belong to what is lost, so everything is fetched again.

@@ -39,7 +39,7 @@ export class SyncedTable<T extends Owned> {
   /** Saves what is made of the stored records. Nothing arrives from other devices in between. */
   async update(change: () => Promise<readonly T[]>): Promise<void> {
     const { here, options, owner } = this
-    await owner.turns.take(async () => {
+    await owner.mutex.runExclusive(async () => {
       const records = await change()
       const known = await here.known(records)
       const later = records.map(record => {
@@ -63,7 +63,7 @@ export class SyncedTable<T extends Owned> {
     changesOf: (record: T) => Partial<T>,
   ): Promise<void> {
     const { here, options, owner } = this
-    const adjusted = await owner.turns.take(async () => {
+    const adjusted = await owner.mutex.runExclusive(async () => {
       const records = (await this.load(where, args)).map(record => {
         const lastUpdate = justAfter(record.lastUpdate)
         return options.type.copy(record, { ...changesOf(record), lastUpdate })
@@ -80,12 +80,12 @@ export class SyncedTable<T extends Owned> {
     return this.here.saving(records)
   }
 
-  /** The changes that add records to the learner's, such as those of a guest. Call within a turn. */
+  /** The changes that add records to the learner's, such as those of a guest. Call while holding `owner.mutex`. */
   receiving(records: readonly T[]): Promise<Change[]> {
     return this.options.merging.receive(this.here, records)
   }
 
-  /** The changes that move a guest's records to this learner. Call within a turn. */
+  /** The changes that move a guest's records to this learner. Call while holding `owner.mutex`. */
   async movingFrom(guestId: string): Promise<Change[]> {
     const { here, owner } = this
     const { keyOf, store, type } = here
@@ -117,12 +117,12 @@ export class SyncedTable<T extends Owned> {
 
   /** Fetches changes of other devices, then sends the waiting ones. Returns whether anything was new. */
   async synchronise(): Promise<boolean> {
-    return this.owner.hasAccount && this.exchange.alone(() => this.exchange.synchronise())
+    return this.owner.hasAccount && this.exchange.runExclusive(() => this.exchange.synchronise())
   }
 
   /** Waits until nothing is being sent or fetched. */
   async rest(): Promise<void> {
-    await this.exchange.alone(async () => {})
+    await this.exchange.runExclusive(async () => {})
   }
 
   /**
@@ -135,7 +135,7 @@ export class SyncedTable<T extends Owned> {
 
   /**
    * Lets everything wait again that the service has lost. `missing` are the requests that it doesn't know.
-   * Call within a turn.
+   * Call while holding `owner.mutex`.
    */
   async sendAgain(missing: MissingRequests): Promise<void> {
     const { here, options } = this
