@@ -17,8 +17,8 @@ export async function withPasswords<T>(
   { connection, group }: Caller,
   work: (passwords: Passwords) => Promise<T>,
 ): Promise<T> {
-  const leave = await queue.enter('hashing', { caller: group, connection })
-  return work({ hash, matches }).finally(leave)
+  const release = await queue.acquire('hashing', { caller: group, connection })
+  return work({ hash, matches }).finally(release)
 }
 
 interface Passwords {

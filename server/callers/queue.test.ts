@@ -8,9 +8,9 @@ test('so much is done at a time under each name, in the order in which it came',
   const queue = new Queue(2)
   const begun: string[] = []
   const enter = async (name: string, label: string) => {
-    const leave = await queue.enter(name)
+    const release = await queue.acquire(name)
     begun.push(label)
-    return leave
+    return release
   }
   const settle = () => new Promise(resolve => setImmediate(resolve))
   const first = await enter('ann', 'a')
@@ -22,8 +22,8 @@ test('so much is done at a time under each name, in the order in which it came',
   first()
   await settle()
   expect(begun).toEqual(['a', 'b', 'e', 'c'])
-  const leave = await third
-  leave()
+  const release = await third
+  release()
   await fourth
   expect(begun).toEqual(['a', 'b', 'e', 'c', 'd'])
 })
@@ -32,10 +32,10 @@ test('a caller with few requests waits for no greedy one, and nobody for those w
   const queue = new GroupQueue(2, 3)
   const order: string[] = []
   const work = async (id: string, connection = new Connection()) => {
-    const leave = await queue.enter({ id, group: 'school', connection })
+    const release = await queue.acquire({ id, group: 'school', connection })
     order.push(id)
     await setTimeout(20)
-    leave()
+    release()
   }
   const greedy = ['ann', 'bob'].flatMap(id => Array.from({ length: 10 }, () => work(id)))
   const gone = new Connection()
@@ -54,8 +54,8 @@ test('a caller with few requests waits for no greedy one, and nobody for those w
 
 test('a newcomer finds a place while somebody with many requests is waiting', async () => {
   const queue = new Queue(4)
-  for (let time = 0; time < 6; time++) void queue.enter('school', { caller: 'ann' })
-  const newcomer = queue.enter('school', { caller: 'ben' }).then(() => 'in')
+  for (let time = 0; time < 6; time++) void queue.acquire('school', { caller: 'ann' })
+  const newcomer = queue.acquire('school', { caller: 'ben' }).then(() => 'in')
   expect(await Promise.race([newcomer, setTimeout(100, 'waiting')])).toBe('in')
 })
 

@@ -1,27 +1,27 @@
 import { noConnection, type RequestConnection } from '../basics/connection'
 import { Unavailable } from '../basics/refused'
 
-/** Work that needs a place in a queue. */
-interface Turn {
+/** For whom a slot is taken. */
+interface Holder {
   /** Whoever used the least time comes first. */
   readonly caller?: string
-  /** When it closes, the turn is given up. */
+  /** When it closes, nobody waits for the slot any more. */
   readonly connection?: RequestConnection
 }
 
-interface WaitingTurn extends Required<Turn> {
-  readonly begin: () => void
+interface WaitingHolder extends Required<Holder> {
+  readonly start: () => void
 }
 
-/** The turns with the same key. */
+/** The slots of one key. */
 interface Lane {
-  /** The caller of each running turn. */
+  /** The caller that holds each slot. */
   readonly running: string[]
-  /** The average duration of the latest turns. */
+  /** For how long the latest slots were held, on average. */
   averageMs: number
   /** The time that each caller used since somebody last had to wait. */
   readonly busyMs: Map<string, number>
-  readonly waiting: WaitingTurn[]
+  readonly waiting: WaitingHolder[]
 }
 
 /** For calls. Some wait in two queues, and the app gives up after thirty seconds. */
@@ -30,12 +30,12 @@ export const maxWaitMs = 5000
 const maxWaiting = 1000
 
 /**
- * Limits how much runs at the same time for each key, such as an account or an address. The rest waits. Queues
- * such as p-queue know neither who has used the least time, nor how long a call would wait.
+ * Each key, such as an account or an address, has a number of slots for what runs at the same time. The rest waits.
+ * Queues such as p-queue know neither who has used the least time, nor how long a call would wait.
  */
 export class Queue {
   private readonly lanes = new Map<string, Lane>()
-  /** Of all keys, for those without turns yet. */
+  /** Of all keys, for those that are new. */
   private averageMs = 0
 
   constructor(
@@ -44,10 +44,10 @@ export class Queue {
     private readonly maxWaitMs = Number.POSITIVE_INFINITY,
   ) {}
 
-  /** Waits for a turn and returns the function that ends it. */
-  async enter(
+  /** Waits for a slot and returns the function that releases it. */
+  async acquire(
     key: string,
-    { caller = '', connection = noConnection }: Turn = {},
+    { caller = '', connection = noConnection }: Holder = {},
   ): Promise<() => void> {
     if (connection.closed) throw new Unavailable('The caller has left')
     const lane = this.laneOf(key)
@@ -55,7 +55,7 @@ export class Queue {
       this.mustHaveTime(key, caller)
       this.lanes.set(key, lane)
       const begun = waitIn(lane, { caller, connection })
-      this.beginWaiting(lane)
+      this.startWaiting(lane)
       await begun
     } else {
       this.lanes.set(key, lane)
@@ -73,17 +73,17 @@ export class Queue {
       if (caller && lane.waiting.length) {
         lane.busyMs.set(caller, (lane.busyMs.get(caller) ?? 0) + ms)
       }
-      this.beginWaiting(lane)
+      this.startWaiting(lane)
       if (!lane.running.length) this.lanes.delete(key)
     }
   }
 
-  async run<T>(key: string, work: () => Promise<T>, turn?: Turn): Promise<T> {
-    const leave = await this.enter(key, turn)
+  async run<T>(key: string, work: () => Promise<T>, holder?: Holder): Promise<T> {
+    const release = await this.acquire(key, holder)
     try {
       return await work()
     } finally {
-      leave()
+      release()
     }
   }
 
@@ -104,7 +104,7 @@ export class Queue {
   }
 
   /**
-   * Callers who have a turn, or used more time than most while others waited, leave a quarter of the places to the
+   * Callers who have a slot, or used more time than most while others waited, leave a quarter of the slots to the
    * others.
    */
   private fits({ busyMs, running }: Lane, caller: string) {
@@ -115,7 +115,7 @@ export class Queue {
     return !running.includes(caller) && !((busyMs.get(caller) ?? 0) > average)
   }
 
-  private beginWaiting(lane: Lane) {
+  private startWaiting(lane: Lane) {
     const { busyMs, waiting } = lane
     if (waiting.length > 1) {
       waiting.sort((a, b) => (busyMs.get(a.caller) ?? 0) - (busyMs.get(b.caller) ?? 0))
@@ -125,20 +125,20 @@ export class Queue {
       if (this.fits(lane, next.caller)) {
         waiting.splice(at, 1)
         lane.running.push(next.caller)
-        next.begin()
+        next.start()
       } else at++
     }
     if (!waiting.length) busyMs.clear()
   }
 }
 
-/** Fails if the connection closes before the turn begins. */
-function waitIn({ waiting }: Lane, turn: Required<Turn>) {
+/** Fails if the connection closes before a slot is free. */
+function waitIn({ waiting }: Lane, holder: Required<Holder>) {
   return new Promise<void>((resolve, reject) => {
-    const { connection } = turn
+    const { connection } = holder
     const own = {
-      ...turn,
-      begin() {
+      ...holder,
+      start() {
         connection.off('close', giveUp)
         resolve()
       },
@@ -152,11 +152,11 @@ function waitIn({ waiting }: Lane, turn: Required<Turn>) {
   })
 }
 
-/** After a long turn, its place stays free for as long, so that callers with other keys get their turn. */
-export function endTurn(leave: () => void, start: number) {
+/** After long work, its slot stays taken for as long again, so that callers with other keys come first. */
+export function releaseLate(release: () => void, start: number) {
   const ms = performance.now() - start
-  if (ms < shortMs) leave()
-  else setTimeout(leave, ms)
+  if (ms < shortMs) release()
+  else setTimeout(release, ms)
 }
 const shortMs = 50
 
@@ -176,17 +176,17 @@ export class GroupQueue {
     this.ofGroup = new Queue(limitOfGroup, maxWaitMs)
   }
 
-  /** Waits for a turn and returns the function that ends it. */
-  async enter({ id: caller, group, connection }: GroupMember): Promise<() => void> {
-    const leaveOwn = await this.ofCaller.enter(caller, { connection })
+  /** Waits for a slot and returns the function that releases it. */
+  async acquire({ id: caller, group, connection }: GroupMember): Promise<() => void> {
+    const releaseOwn = await this.ofCaller.acquire(caller, { connection })
     try {
-      const leaveGroup = await this.ofGroup.enter(group, { caller, connection })
+      const releaseGroup = await this.ofGroup.acquire(group, { caller, connection })
       return () => {
-        leaveGroup()
-        leaveOwn()
+        releaseGroup()
+        releaseOwn()
       }
     } catch (error) {
-      leaveOwn()
+      releaseOwn()
       throw error
     }
   }

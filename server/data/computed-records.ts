@@ -13,7 +13,7 @@ import { dateIn, midnightIn, offsetAt } from '../../shared/learning/time-zones'
 import { CardDaily, type CardProgress, ScoreHistory } from '../../shared/records'
 import { AnswerResult, CardType, Status } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
-import { inTurns } from '../basics/turns'
+import { runYielding } from '../basics/event-loop'
 import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import type { Tables } from '../store/tables'
@@ -68,7 +68,7 @@ export async function loadDailies(
     dictionaryIds: dictionaries.map(({ id }) => id!),
     dateAt: (time: number) => dateIn(offset, time),
   }
-  const reviewed = await inTurns(countReviews(cards, first, learner), context.store.begun)
+  const reviewed = await runYielding(countReviews(cards, first, learner), context.store.begun)
   const days = new Map<number, CardDaily>()
   const add = (date: number, counts: Partial<CardDaily>) => {
     const day = days.get(date) ?? newCardDaily(userId, appId, date)
@@ -89,7 +89,7 @@ export async function loadDailies(
   return [...days.values()].map(day => CardDaily.copy(day, { status: statusOf.get(day.id) ?? 0 }))
 }
 
-/** The number of reviews on each date. Others get their turn after each card or passage. */
+/** The number of reviews on each date. Yields after each card or passage. */
 function* countReviews(
   cards: readonly CardProgress[],
   since: number,

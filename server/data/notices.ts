@@ -14,8 +14,8 @@ import { among } from '../store/sql'
 import { isClockSteady } from '../store/steady-clock'
 import type { Store } from '../store/store'
 import type { Live } from './live'
+import type { Outbox } from './outbox'
 import type { People } from './people'
-import type { Untold } from './untold'
 
 const mostTold = 100
 /** Everybody keeps the notices of a year, and so many before. */
@@ -36,7 +36,7 @@ export interface NoticeCarriers {
   readonly attempts: Attempts
   readonly people: People
   readonly live: Live
-  readonly untold: Untold
+  readonly outbox: Outbox
   /** Missing if push messages aren't configured. */
   readonly push?: Push
 }
@@ -59,7 +59,7 @@ interface NoticeContent {
   readonly details?: Readonly<Record<string, unknown>>
 }
 
-/** A delivery as it is stored until it is told. */
+/** A delivery as the outbox stores it. */
 interface StoredDelivery {
   readonly senderId: string
   /** The sender's name; empty if there is none to be told. */
@@ -73,7 +73,7 @@ interface StoredDelivery {
  * Tells learners what somebody did, in their lists and on their phones, soon after the transaction of what was done.
  */
 export async function notify(
-  { untold }: Pick<NoticeCarriers, 'untold'>,
+  { outbox }: Pick<NoticeCarriers, 'outbox'>,
   { appId, receivers, sender, time }: Delivery,
   contentFor: (receiverId: string) => NoticeContent,
 ) {
@@ -83,7 +83,7 @@ export async function notify(
     ...{ appId, senderId: sender.id, name: noticeNameOf(sender), sentAt: time },
     contents: Object.fromEntries(others.map(id => [id, contentFor(id)])),
   }
-  await untold.add(JSON.stringify(delivery))
+  await outbox.add(JSON.stringify(delivery))
 }
 
 /** An entry that was deleted. */
@@ -99,14 +99,14 @@ interface Deleted {
  * these are there.
  */
 export async function takeBack(
-  { store, untold }: Pick<NoticeCarriers, 'store' | 'untold'>,
+  { store, outbox }: Pick<NoticeCarriers, 'store' | 'outbox'>,
   { id, parentId, userId }: Discussion,
 ) {
   const sql = 'SELECT DISTINCT userId FROM Discussion WHERE parentId = ?'
   const repliers = (await store.all<{ userId: string }>(sql, id)).map(({ userId }) => userId)
   const deleted: Deleted = { id: id!, parentId: parentId!, userId, repliers }
-  // In its turn, so that it comes after the notice itself.
-  await untold.add(JSON.stringify({ deleted }))
+  // The outbox keeps the order, so this comes after the notice itself.
+  await outbox.add(JSON.stringify({ deleted }))
 }
 
 async function forgetDeleted({ live, store }: NoticeCarriers, deleted: Deleted) {
@@ -131,13 +131,13 @@ export const tellSeen = (live: Live, receiver: string) =>
   live.tell(`user/${receiver}`, { seen: true })
 
 /**
- * Apps say a notice in their own language. Its `message`, in the language of the receiver's settings, is for phones, and
- * for apps that don't know the event.
+ * Delivers a notice from the outbox. Apps show it in their own language. Its `message`, in the language of the
+ * receiver's settings, is for phones, and for apps that don't know the event.
  */
-export async function tellStored(carriers: NoticeCarriers, stored: string) {
-  const told = JSON.parse(stored) as StoredDelivery | { deleted: Deleted }
-  if ('deleted' in told) return forgetDeleted(carriers, told.deleted)
-  const { appId, contents, name, senderId, sentAt } = told
+export async function deliver(carriers: NoticeCarriers, stored: string) {
+  const delivery = JSON.parse(stored) as StoredDelivery | { deleted: Deleted }
+  if ('deleted' in delivery) return forgetDeleted(carriers, delivery.deleted)
+  const { appId, contents, name, senderId, sentAt } = delivery
   const ids = Object.keys(contents)
   const friends = await carriers.people.whoKnow(senderId, ids)
   for (const { id: receiverId, language } of await receiversOf(carriers, ids)) {

@@ -47,7 +47,7 @@ export class UnusedFiles {
     this.texts = textsWithFiles(tables)
   }
 
-  /** `pause` is called after each small step, so that others get their turn. */
+  /** `pause` is called after each small step, so that calls of learners go on. */
   async delete(pause: () => Promise<unknown>) {
     await this.finishEarlier()
     await this.deleteUnnamed(Date.now() - keptMs, pause)

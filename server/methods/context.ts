@@ -2,10 +2,10 @@ import type { Attempts } from '../callers/attempts'
 import type { Content } from '../data/content'
 import type { LearnerRows } from '../data/learner-rows'
 import type { Live } from '../data/live'
+import type { Outbox } from '../data/outbox'
 import type { People } from '../data/people'
 import type { Talks } from '../data/talks'
 import type { TopicChanges } from '../data/topic-changes'
-import type { Untold } from '../data/untold'
 import type { Uploads } from '../data/uploads'
 import type { Lookups } from '../outside/lookups'
 import type { OutsideSources } from '../outside/outside-sources'
@@ -28,7 +28,7 @@ export interface ServiceContext {
   readonly talks: Talks
   readonly topicChanges: TopicChanges
   readonly uploads: Uploads
-  readonly untold: Untold
+  readonly outbox: Outbox
   /** Missing if push messages aren't configured. */
   readonly push?: Push
   /** The version of the phone apps in the stores. Learners with older ones are told about it. */

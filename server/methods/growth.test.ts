@@ -4,7 +4,7 @@ import { refusals } from '../../shared/wire/refusals'
 import { openStore } from '../store/open-store'
 import type { Store } from '../store/store'
 import { appId } from '../testing/device'
-import { allTold } from '../testing/notices'
+import { allDelivered } from '../testing/notices'
 import { useService } from '../testing/service'
 
 const { database, guest, learner } = useService()
@@ -45,7 +45,7 @@ test('notices of a year are kept, and a hundred before', async () => {
     }),
   )
   await bob.call('addFriends', { userId: bob.userId, friendId: receiverId })
-  await allTold(database())
+  await allDelivered(database())
   const sql = 'SELECT count(*) AS count, min(sendTime) AS oldest FROM Notice WHERE receiverId = ?'
   const kept = await withStore(store => store.first(sql, receiverId))
   // 65 are younger than a year, beside the new one.

@@ -14,7 +14,7 @@ import { createTables, type Tables } from '../store/tables'
 import { everyCall } from '../testing/calls'
 import { emptyDatabase } from '../testing/database'
 import { appId, Device } from '../testing/device'
-import { allTold } from '../testing/notices'
+import { allDelivered } from '../testing/notices'
 import { deleteLearner, deleteTexts, namingLearners } from './delete-learner'
 import { renewPassword } from './new-password'
 
@@ -155,7 +155,7 @@ test('a deleted learner leaves nothing, and no device brings anything back', asy
   const seen = (await friend.call('getTopicsOfParents', read)).get('9')!
   expect(seen).toMatchObject([{ name: 'By Zebulon', status: 1 }])
 
-  await allTold(data.database)
+  await allDelivered(data.database)
   const account = (await accountNamed(store, 'Zebulon'))!
   // A device that asks meanwhile hears the same as later.
   const save = tables.topics.save.bind(tables.topics)
@@ -227,7 +227,7 @@ test.runIf(inject('postgres'))(
     await deleteLearner((await accountNamed(store, 'busy-bea'))!, { store, tables, uploadFolder })
     isDeleted = true
     await Promise.all(sending)
-    await allTold(data.database)
+    await allDelivered(data.database)
     expect(await traces(userId)).toEqual(['OwnerClock'])
   },
 )

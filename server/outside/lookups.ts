@@ -1,5 +1,5 @@
-import { othersMs } from '../basics/patience'
 import { Refused } from '../basics/refused'
+import { outsideTimeoutMs } from '../basics/timeouts'
 
 /** Services of others that the app asks through this one, so that no key is in the page. */
 export interface Lookups {
@@ -30,7 +30,7 @@ export async function askLookup<T extends object>(
   try {
     const response = await fetch(`${address}?${new URLSearchParams(query)}`, {
       method,
-      signal: AbortSignal.timeout(othersMs),
+      signal: AbortSignal.timeout(outsideTimeoutMs),
     })
     if (!response.ok) throw new Error(`status ${response.status}`)
     return (await response.json()) as T

@@ -1,8 +1,8 @@
 import { toMarkup } from '../../shared/learning/card-texts'
 import { Card, Topic } from '../../shared/records'
 import { SetSource } from '../../shared/records/codes'
-import { othersMs } from '../basics/patience'
 import { Refused } from '../basics/refused'
+import { outsideTimeoutMs } from '../basics/timeouts'
 
 export interface OutsideSettings {
   /** Of its programming interface. */
@@ -115,7 +115,7 @@ export class OutsideSource {
   private async ask(path: string, request: RequestInit): Promise<unknown> {
     const address = `${this.settings.address.replace(/\/$/, '')}/${path}`
     try {
-      const signal = AbortSignal.timeout(othersMs)
+      const signal = AbortSignal.timeout(outsideTimeoutMs)
       const response = await fetch(address, { ...request, signal })
       if (response.ok) return await response.json()
       if (response.status < 500) return undefined

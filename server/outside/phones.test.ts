@@ -5,7 +5,7 @@ import type { Id } from '../../shared/records/fields'
 import { startServer } from '../http/server'
 import { emptyDatabase } from '../testing/database'
 import { appId, Device } from '../testing/device'
-import { allTold, noticesOf } from '../testing/notices'
+import { allDelivered, noticesOf } from '../testing/notices'
 import { startPushService } from '../testing/push-service'
 
 let data: Awaited<ReturnType<typeof emptyDatabase>>
@@ -89,7 +89,7 @@ test('a stranger rings a phone once until its learner has looked', async () => {
   const chat = await stranger.call('getConversation', { userId, otherId: calm.userId, ...names })
   for (const place of [chat!.id!, card, chat!.id!, card]) await write(stranger, place, 'Hello?')
   await expectSent('calm: stranger would like to be your friend')
-  await allTold(data.database)
+  await allDelivered(data.database)
   const told = await noticesOf(calm)
   expect(told.map(({ content }) => content.event)).toEqual(['comment', 'message', 'friend'])
 

@@ -1,5 +1,5 @@
-import { othersMs } from '../basics/patience'
 import { Refused } from '../basics/refused'
+import { outsideTimeoutMs } from '../basics/timeouts'
 
 export interface SocialSettings {
   /** Of the network's programming interface. */
@@ -54,7 +54,7 @@ export class SocialNetwork {
     count: (id: string) => Promise<unknown> = async () => {},
   ): Promise<SocialPerson> {
     const { appId, secret } = this.settings
-    const signal = AbortSignal.timeout(othersMs)
+    const signal = AbortSignal.timeout(outsideTimeoutMs)
     // Invented tokens end here. The network only lets an app ask so much in its own name.
     const mine = { fields: 'id,name,email', access_token: token }
     const person = await this.ask('/me', mine, signal)

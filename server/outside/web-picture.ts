@@ -2,8 +2,8 @@ import { get as getPlain, type IncomingMessage } from 'node:http'
 import { get as getSecure } from 'node:https'
 import { useAgent } from 'request-filtering-agent'
 import { largestUpload } from '../../shared/basics/uploads'
-import { othersMs } from '../basics/patience'
 import { Refused } from '../basics/refused'
+import { outsideTimeoutMs } from '../basics/timeouts'
 import type { Lookups } from './lookups'
 
 /** A picture may have moved so many times. */
@@ -14,7 +14,7 @@ const mostJumps = 3
  * asked, but for the place where the search itself lies.
  */
 export async function fetchPicture(address: string, { pictures }: Lookups): Promise<Buffer> {
-  const signal = AbortSignal.timeout(othersMs)
+  const signal = AbortSignal.timeout(outsideTimeoutMs)
   for (let jumps = 0, at = address; ; jumps++) {
     const url = URL.canParse(at) ? new URL(at) : undefined
     if (!url || !/^https?:$/.test(url.protocol)) {

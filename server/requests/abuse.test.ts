@@ -24,7 +24,7 @@ import { cards } from '../methods/topics'
 import { openStore } from '../store/open-store'
 import { createTables } from '../store/tables'
 import { appId, type Device } from '../testing/device'
-import { allTold } from '../testing/notices'
+import { allDelivered } from '../testing/notices'
 import { useService } from '../testing/service'
 
 const { database, guest, learner, noticesOf } = useService()
@@ -348,7 +348,7 @@ test('no row that others have made long keeps a list from being read', async () 
     ['bo', 'cy', 'di', 'ed', 'flo'].map(name => [`${name}-listed`, 5]),
   )
   await ann!.call('updateProfiles', { userId, records: [save(ann!, 10)] })
-  await allTold(database())
+  await allDelivered(database())
   expect((await noticesOf(others[0]!)).map(({ content }) => content.event)).toContain('overtaken')
 
   const store = openStore(database())

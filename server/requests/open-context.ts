@@ -3,11 +3,11 @@ import { Attempts } from '../callers/attempts'
 import { followContent } from '../data/content'
 import { LearnerRows } from '../data/learner-rows'
 import { Live, type PathKind } from '../data/live'
-import { tellStored } from '../data/notices'
+import { deliver } from '../data/notices'
+import { Outbox } from '../data/outbox'
 import { People } from '../data/people'
 import { Talks } from '../data/talks'
 import { TopicChanges } from '../data/topic-changes'
-import { Untold } from '../data/untold'
 import { Uploads } from '../data/uploads'
 import { saveActivities } from '../methods/activities'
 import type { OtherServices, ServiceContext } from '../methods/context'
@@ -56,7 +56,7 @@ export async function openContext({
     talks: new Talks(store, live),
     topicChanges: new TopicChanges({ learnerRows, live, store, tables, words }),
     uploads: new Uploads(store, uploadFolder),
-    untold: new Untold(store, notice => tellStored(context, notice)),
+    outbox: new Outbox(store, notice => deliver(context, notice)),
     push: push && new Push(store, push),
     newestApp,
     outsideSources,

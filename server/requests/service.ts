@@ -9,11 +9,11 @@ import {
   writeReply,
 } from '../../shared/wire/wire'
 import { noConnection, type RequestConnection } from '../basics/connection'
-import { inTime } from '../basics/patience'
+import { runYielding } from '../basics/event-loop'
 import { Refused } from '../basics/refused'
-import { inTurns } from '../basics/turns'
+import { withTimeout } from '../basics/timeouts'
 import { Caller, learners, mustStay, type RequestHeaders } from '../callers/caller'
-import { endTurn, GroupQueue, maxWaitMs, Queue } from '../callers/queue'
+import { GroupQueue, maxWaitMs, Queue, releaseLate } from '../callers/queue'
 import { Quota } from '../callers/quota'
 import { Transfers } from '../callers/transfers'
 import { noteNamed, UnusedFiles } from '../data/unused-files'
@@ -87,14 +87,14 @@ export class Service {
     return this.context.live
   }
 
-  /** Carries out a call, unless its connection closes before its turn. */
+  /** Carries out a call, unless its connection closes while it waits. */
   async answer(
     text: string,
     headers: RequestHeaders,
     connection: RequestConnection = noConnection,
   ): Promise<EncodedReply> {
     try {
-      return await inTime(async () => {
+      return await withTimeout(async () => {
         const caller = await this.callerOf(headers, connection)
         const reply = await this.carryOut(text, caller)
         // The caller takes it in its own time, and holds up nobody else by then.
@@ -106,19 +106,19 @@ export class Service {
     }
   }
 
-  /** Carries out a call when it is the caller's turn. */
+  /** Carries out a call when the caller has a free slot. */
   private async carryOut(text: string, caller: Caller): Promise<EncodedReply> {
-    const leave = await this.calls.enter(caller)
+    const release = await this.calls.acquire(caller)
     try {
       const isLong = text.length >= longRequest
-      const request = isLong ? await this.parseInTurn(text, caller) : parse(text, caller)
+      const request = isLong ? await this.parseLong(text, caller) : parse(text, caller)
       if (!request.method.asksOtherServices) return await this.reply(request, caller)
-      leave()
+      release()
       const reply = () => this.reply(request, caller)
-      const turn = { caller: caller.id, connection: caller.connection }
-      return await this.remoteCalls.run(caller.group, reply, turn)
+      const holder = { caller: caller.id, connection: caller.connection }
+      return await this.remoteCalls.run(caller.group, reply, holder)
     } finally {
-      leave()
+      release()
     }
   }
 
@@ -128,16 +128,16 @@ export class Service {
     connection: RequestConnection,
     work: (caller: Caller) => Promise<T>,
   ) {
-    return inTime(async () => {
+    return withTimeout(async () => {
       const caller = await this.callerOf(headers, connection)
-      const leave = await this.calls.enter(caller)
-      return work(caller).finally(leave)
+      const release = await this.calls.acquire(caller)
+      return work(caller).finally(release)
     })
   }
 
   /** Makes room for a long request before it is received. */
   async makeRoom(headers: RequestHeaders, bytes: number, connection: RequestConnection) {
-    const caller = await inTime(() => this.callerOf(headers, connection))
+    const caller = await withTimeout(() => this.callerOf(headers, connection))
     checkSize(caller, bytes)
     this.transfers.begin(caller, bytes)
   }
@@ -146,14 +146,14 @@ export class Service {
     return Caller.of(this.context.store, headers, connection)
   }
 
-  private async parseInTurn(text: string, caller: Caller): Promise<ParsedRequest> {
+  private async parseLong(text: string, caller: Caller): Promise<ParsedRequest> {
     const { connection, group, id } = caller
-    const leave = await this.parsing.enter(group, { caller: id, connection })
+    const release = await this.parsing.acquire(group, { caller: id, connection })
     const start = performance.now()
     try {
       return parse(text, caller)
     } finally {
-      endTurn(leave, start)
+      releaseLate(release, start)
     }
   }
 
@@ -180,7 +180,7 @@ export class Service {
     const args = request.args as never
     const known = parseKnown(caller.headers.fields)
     const reply = (result: unknown) =>
-      inTurns(replySteps(name, result as never, known), context.store.begun)
+      runYielding(replySteps(name, result as never, known), context.store.begun)
     switch (method.way) {
       case 'read':
         return reply(await method.run(caller, args, context))
@@ -232,9 +232,9 @@ export class Service {
     return reply
   }
 
-  /** Runs a transaction when it is the caller's turn. */
+  /** Runs a transaction when the caller has a free slot. */
   private async write<T>(caller: Caller, change: () => Promise<T> | T) {
-    const leave = await this.writes.enter(caller)
+    const release = await this.writes.acquire(caller)
     const start = performance.now()
     const { store } = this.context
     const isThere = caller.account && caller.role !== 'locked'
@@ -244,8 +244,8 @@ export class Service {
     }
     return store.write(run).finally(() => {
       // Where all transactions wait for each other, a long one delays those from other addresses too.
-      if (store.mostWriting === 1) endTurn(leave, start)
-      else leave()
+      if (store.mostWriting === 1) releaseLate(release, start)
+      else release()
     })
   }
 
@@ -269,21 +269,22 @@ export class Service {
 
   /** Returns the function that stores a picture or recording and returns its path, if the caller may send any. */
   async uploader(headers: RequestHeaders) {
-    const caller = await inTime(() => this.senderOf(headers))
-    return (content: Buffer, bucket: string) => inTime(() => this.keep(caller, content, bucket))
+    const caller = await withTimeout(() => this.senderOf(headers))
+    return (content: Buffer, bucket: string) =>
+      withTimeout(() => this.keep(caller, content, bucket))
   }
 
   /** Stores a picture of the web in the same way. */
   copy(headers: RequestHeaders, address: string, bucket: string, connection: RequestConnection) {
     const { attempts, lookups } = this.context
-    return inTime(async () => {
+    return withTimeout(async () => {
       const caller = await this.senderOf(headers, connection)
       await attempts.count(`pictures copied by ${caller.id}`, mostCopied)
-      const leave = await this.copying.enter(caller)
+      const release = await this.copying.acquire(caller)
       try {
         return await this.keep(caller, await fetchPicture(address, lookups), bucket)
       } finally {
-        leave()
+        release()
       }
     })
   }
@@ -356,7 +357,7 @@ export class Service {
     this.closing.abort()
     await Promise.allSettled(this.deleting.values())
     await this.live.close()
-    await this.context.untold.close()
+    await this.context.outbox.close()
     this.context.push?.close()
     await this.context.store.close()
     this.context.content.close()

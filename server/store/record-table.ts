@@ -2,8 +2,8 @@ import type { Field } from '../../shared/records/fields'
 import { storedFields } from '../../shared/records/json'
 import { type RecordType, simpleName, unsentFields } from '../../shared/records/record'
 import { columnNames, defaultOf, fromRow, toRow, type Value } from '../../shared/records/row'
+import { runYielding } from '../basics/event-loop'
 import { Refused } from '../basics/refused'
-import { inTurns } from '../basics/turns'
 import { noteFiles } from './file-places'
 import type { Argument, Store } from './store'
 
@@ -85,7 +85,7 @@ export class RecordTable<T extends object> {
   async select(...[condition, ...values]: Condition): Promise<T[]> {
     const limit = condition.includes(' LIMIT ') ? '' : ` LIMIT ${mostRead}`
     const rows = await this.store.lists(this.selection + condition + limit, ...values)
-    return inTurns(this.records(rows), this.store.begun)
+    return runYielding(this.records(rows), this.store.begun)
   }
 
   /**
@@ -99,7 +99,7 @@ export class RecordTable<T extends object> {
       return `CASE WHEN length(${name}) <= ${most} THEN ${name} END`
     })
     const sql = `SELECT ${columns} FROM ${this.name} WHERE ${condition}`
-    return inTurns(this.records(await this.store.lists(sql, ...values)), this.store.begun)
+    return runYielding(this.records(await this.store.lists(sql, ...values)), this.store.begun)
   }
 
   /**
@@ -114,12 +114,12 @@ export class RecordTable<T extends object> {
     const { begun } = this.store
     const selection = `SELECT ${columnNames(this.type)}, mark FROM ${this.name} WHERE ${condition}`
     const rows = await this.store.lists(`${selection} ORDER BY mark LIMIT ${length}`, ...values)
-    if (rows.length < length) return { records: await inTurns(this.records(rows), begun) }
+    if (rows.length < length) return { records: await runYielding(this.records(rows), begun) }
     const markOf = (row: readonly Value[]) => Number(row.at(-1))
     const mark = markOf(rows.at(-1)!)
     const before = rows.filter(row => markOf(row) < mark)
     const last = await this.store.lists(`${selection} AND mark = ?`, ...values, mark)
-    return { records: await inTurns(this.records([...before, ...last]), begun), mark }
+    return { records: await runYielding(this.records([...before, ...last]), begun), mark }
   }
 
   private *records(rows: readonly Value[][]) {

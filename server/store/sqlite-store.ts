@@ -2,8 +2,8 @@ import { closeSync, mkdirSync, openSync } from 'node:fs'
 import { dirname } from 'node:path'
 import Database from 'better-sqlite3'
 import type { Value } from '../../shared/records/row'
+import { longestBlockMs, yieldToOthers } from '../basics/event-loop'
 import { makePrivate } from '../basics/private'
-import { longestWorkMs, nextTurn } from '../basics/turns'
 import { type Argument, Store } from './store'
 
 /** A plain message if the disk or the file caused the error. */
@@ -66,7 +66,7 @@ export class SqliteStore extends Store<Connection> {
   private readonly reader: Connection
   /** For long lists. While one is read, its connection doesn't see what is written meanwhile. */
   private readonly listers: Connection[] = []
-  private restedAt = 0
+  private yieldedAt = 0
   private lastWrite: Promise<unknown> = Promise.resolve()
   private readonly waiting: WaitingTransaction[] = []
   private isWriting = false
@@ -82,7 +82,7 @@ export class SqliteStore extends Store<Connection> {
   }
 
   async all<T>(sql: string, ...values: Argument[]) {
-    if (this.isTired) await this.rest()
+    if (this.shouldYield) await this.pause()
     if (this.isShared) await this.othersFinished()
     return this.statement(sql)
       .raw(false)
@@ -90,7 +90,7 @@ export class SqliteStore extends Store<Connection> {
   }
 
   async lists(sql: string, ...values: Argument[]) {
-    if (this.isTired) await this.rest()
+    if (this.shouldYield) await this.pause()
     if (this.isShared) await this.othersFinished()
     const bound = values.map(toBound)
     const rows = this.readAtOnce(sql, bound)
@@ -109,7 +109,7 @@ export class SqliteStore extends Store<Connection> {
       .raw(true)
       .iterate(...bound)) {
       if (mustEnd) this.spend(row as Value[])
-      else if (performance.now() - start > longestWorkMs) return undefined
+      else if (performance.now() - start > longestBlockMs) return undefined
       rows.push(row as Value[])
     }
     if (!mustEnd) for (const row of rows) this.spend(row)
@@ -126,7 +126,7 @@ export class SqliteStore extends Store<Connection> {
         .iterate(...bound)) {
         this.spend(row as Value[])
         rows.push(row as Value[])
-        if (this.isTired) await this.rest()
+        if (this.shouldYield) await this.pause()
       }
     } finally {
       if (this.listers.length < mostIdle) this.listers.push(lister)
@@ -137,7 +137,7 @@ export class SqliteStore extends Store<Connection> {
 
   async run(sql: string, ...values: Argument[]): Promise<number> {
     if (!this.transaction) return this.write(() => this.run(sql, ...values))
-    if (this.isTired) await this.rest()
+    if (this.shouldYield) await this.pause()
     return this.statement(sql).run(...values.map(toBound)).changes
   }
 
@@ -145,7 +145,7 @@ export class SqliteStore extends Store<Connection> {
     if (!this.transaction) return this.write(() => this.runAll(sql, rows))
     const statement = this.statement(sql)
     for (const row of rows) {
-      if (this.isTired) await this.rest()
+      if (this.shouldYield) await this.pause()
       statement.run(...row.map(toBound))
     }
   }
@@ -193,7 +193,7 @@ export class SqliteStore extends Store<Connection> {
     while (this.waiting.length) {
       // A commit keeps the process busy; requests that came meanwhile join the next one.
       await new Promise(setImmediate)
-      // On a broken disk, even undoing may fail. The next transactions still get their turn, and an answer.
+      // On a broken disk, even undoing may fail. The next transactions still run, and get an answer.
       await this.commitWaiting().catch(console.error)
     }
     this.isWriting = false
@@ -225,7 +225,7 @@ export class SqliteStore extends Store<Connection> {
           done.push(() => next.reject(error))
         }
         run('RELEASE one')
-      } while (waiting.length && performance.now() - start < longestWorkMs)
+      } while (waiting.length && performance.now() - start < longestBlockMs)
       run('COMMIT')
       for (const settle of done) settle()
     } catch (error) {
@@ -266,14 +266,14 @@ export class SqliteStore extends Store<Connection> {
     }
   }
 
-  private get isTired() {
-    return performance.now() - this.restedAt > longestWorkMs
+  private get shouldYield() {
+    return performance.now() - this.yieldedAt > longestBlockMs
   }
 
-  /** Pauses a call with many statements. */
-  private async rest() {
-    await nextTurn(this.begun)
-    this.restedAt = performance.now()
+  /** Yields between the statements of a call. */
+  private async pause() {
+    await yieldToOthers(this.begun)
+    this.yieldedAt = performance.now()
     this.checkConnection()
   }
 

@@ -167,16 +167,16 @@ test.runIf(!inject('postgres'))(
       }
     })
     const sql = 'SELECT text FROM Feedback'
-    let turns = 0
+    let rounds = 0
     let isReading = true
-    const takeTurns = () => {
-      turns++
-      if (isReading) setImmediate(takeTurns)
+    const countRounds = () => {
+      rounds++
+      if (isReading) setImmediate(countRounds)
     }
-    takeTurns()
+    countRounds()
     expect(await store.lists(sql)).toHaveLength(25)
     isReading = false
-    expect(turns).toBeGreaterThan(5)
+    expect(rounds).toBeGreaterThan(5)
 
     const bounded = () => store.bounded(8_000_000, noConnection, () => store.lists(sql))
     await expect(bounded()).rejects.toThrow('too much')

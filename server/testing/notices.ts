@@ -3,8 +3,8 @@ import type { MessageInfo } from '../../shared/records'
 import { openStore } from '../store/open-store'
 import { appId, type Device } from './device'
 
-/** Waits until everybody was told of what has happened. */
-export async function allTold(database: string) {
+/** Waits until the outbox is empty. */
+export async function allDelivered(database: string) {
   const store = openStore(database)
   while (await store.first('SELECT 1 FROM UntoldNotice')) await setTimeout(10)
   await store.close()

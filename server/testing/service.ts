@@ -7,7 +7,7 @@ import { databasePlans } from '../../src/storage/databases'
 import { startServer } from '../http/server'
 import { emptyDatabase } from './database'
 import { Device } from './device'
-import { allTold, noticesOf } from './notices'
+import { allDelivered, noticesOf } from './notices'
 
 /** A service with an empty database for all tests of a file. `fillContent` adds the tables of its content. */
 export function useService(fillContent?: Parameters<typeof buildDatabase>[0]) {
@@ -33,7 +33,7 @@ export function useService(fillContent?: Parameters<typeof buildDatabase>[0]) {
     database: () => data.database,
     guest,
     async noticesOf(device: Device) {
-      await allTold(data.database)
+      await allDelivered(data.database)
       return noticesOf(device)
     },
     async learner(account: string) {

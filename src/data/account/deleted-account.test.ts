@@ -3,7 +3,7 @@ import { accountNamed } from '../../../server/methods/accounts'
 import { deleteLearner } from '../../../server/operating/delete-learner'
 import { openStore } from '../../../server/store/open-store'
 import { createTables } from '../../../server/store/tables'
-import { allTold } from '../../../server/testing/notices'
+import { allDelivered } from '../../../server/testing/notices'
 import { Card } from '../../../shared/records'
 import { en } from '../../../shared/texts/en'
 import { cardIds, form, openDevice } from '../testing/device'
@@ -42,7 +42,7 @@ test('a deleted account leaves nothing on its device', async () => {
   expect((await traces()).length).toBeGreaterThan(5)
 
   await phone.rest()
-  await allTold(database())
+  await allDelivered(database())
   const store = openStore(database())
   const tables = await createTables(store)
   const account = (await accountNamed(store, form.account))!

@@ -2,31 +2,31 @@ import { Unavailable } from '../basics/refused'
 import type { Store } from '../store/store'
 
 /** How often each process looks for what another one has left, since it was ended or hangs. */
-const restMs = 10_000
+const pollMs = 10_000
 /** After a failure of the service itself, such as a full disk. */
-const longRestMs = 3_600_000
+const retryMs = 3_600_000
 /** Of them, the oldest first. */
 const mostTaken = 1000
 
 /**
- * Notices of which nobody has been told yet. They are stored together with the change that they are about, and told in
- * a transaction of their own. So no change waits for their receivers, and none is lost if the process ends between
- * the two.
+ * Notices that have still to be delivered. They are stored in the transaction of the change that they are about, and
+ * delivered in one of their own. So no change waits for their receivers, and no notice is lost if the process ends
+ * between the two.
  */
-export class Untold {
+export class Outbox {
   private readonly failed = new Set<string>()
   private readonly timers = [
-    setInterval(() => this.failed.clear(), longRestMs),
-    setInterval(() => this.takeOver(), restMs),
+    setInterval(() => this.failed.clear(), retryMs),
+    setInterval(() => this.takeOver(), pollMs),
   ]
   private isClosing = false
-  /** One after the other, so that they take no more than one connection. */
+  /** The deliveries. They run one after the other, so that they take no more than one connection. */
   private work: Promise<void>
 
   constructor(
     private readonly store: Store,
     /** Runs in the transaction that removes the notice from here. */
-    private readonly tell: (notice: string) => Promise<void>,
+    private readonly deliver: (notice: string) => Promise<void>,
   ) {
     this.work = this.takeOver()
   }
@@ -39,17 +39,17 @@ export class Untold {
   }
 
   private take(id: string) {
-    this.work = this.work.then(() => this.tellOne(id))
+    this.work = this.work.then(() => this.deliverOne(id))
   }
 
-  private async tellOne(id: string) {
+  private async deliverOne(id: string) {
     if (this.isClosing || this.failed.has(id)) return
     const sql = 'DELETE FROM UntoldNotice WHERE id = ? RETURNING notice'
     try {
       await this.store.write(async () => {
         const found = await this.store.first<{ notice: string }>(sql, id)
-        // Otherwise another process has told it.
-        if (found) await this.tell(found.notice)
+        // Otherwise another process has delivered it.
+        if (found) await this.deliver(found.notice)
       })
     } catch (error) {
       // It stays, and is tried again later.
