@@ -6,7 +6,12 @@ import { median, type Row } from './bench'
 const runs = 5
 
 /** A slow 4G connection, and the CPU of a simple phone. */
-const line = { offline: false, latency: 150, downloadThroughput: 200_000, uploadThroughput: 94_000 }
+const network = {
+  offline: false,
+  latency: 150,
+  downloadThroughput: 200_000,
+  uploadThroughput: 94_000,
+}
 export const slowdown = 4
 
 /** The time from an empty browser to the first question, compared with a plain download of the same size. */
@@ -79,7 +84,7 @@ async function slowPage(browser: Browser) {
   const page = await context.newPage()
   const session = await context.newCDPSession(page)
   await session.send('Network.enable')
-  await session.send('Network.emulateNetworkConditions', line)
+  await session.send('Network.emulateNetworkConditions', network)
   await session.send('Emulation.setCPUThrottlingRate', { rate: slowdown })
   return { page, session, close: () => context.close() }
 }

@@ -16,12 +16,12 @@ const guessedAt = 100
 /** More pupils on a machine that is slower or busy only wait longer, so a morning takes so many times what they need. */
 const ease = 1.5
 /** In halves of a second: about as long as the app repeats a call that the service was too busy for. */
-const patience = 20
+const usualTries = 20
 /** The app goes on for two minutes when somebody registers, with pauses of about this length. */
 const newPauseMs = 3000
-const newPatience = 40
+const newTries = 40
 /** The next place for a password may be free only after some seconds. */
-const longPatience = 60
+const longTries = 60
 
 /**
  * All pupils of a school begin at the same address, while somebody there tries to keep them out and to guess
@@ -51,7 +51,7 @@ async function firstMorning(engine: string, database: string): Promise<Row[]> {
       await setTimeout(Math.random() * firstMinutes * 60_000)
       const device = new Device(address)
       device.pauseMs = newPauseMs
-      return begin(device, undefined, newPatience)
+      return firstAnswer(device, undefined, newTries)
     }),
   )
   child.kill()
@@ -85,7 +85,7 @@ async function morning(engine: string, database: string): Promise<Row[]> {
   const waits = await Promise.all(
     Array.from({ length: pupils }, async (_, index) => {
       await setTimeout(Math.random() * morningMs)
-      return begin(new Device(address), known[index])
+      return firstAnswer(new Device(address), known[index])
     }),
   )
   // On the own device, this works in the middle of the attack.
@@ -98,7 +98,7 @@ async function morning(engine: string, database: string): Promise<Row[]> {
     known
       .slice(0, guessedAt)
       .filter((_, index) => waits[index] === undefined)
-      .map(account => begin(new Device(address), account, longPatience)),
+      .map(account => firstAnswer(new Device(address), account, longTries)),
   )
   child.kill()
   console.log(`${engine}: ${invented} names invented, ${made} accounts made in bad faith`)
@@ -137,7 +137,7 @@ async function timeOf(work: () => Promise<unknown>) {
 }
 
 /** Half of the pupils already have an account, but are on a new device. Returns how long it took. */
-async function begin(device: Device, account: string | undefined, tries = patience) {
+async function firstAnswer(device: Device, account: string | undefined, tries = usualTries) {
   device.maxTries = tries
   const start = performance.now()
   try {

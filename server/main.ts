@@ -21,7 +21,7 @@ const file = fileOf(settings)
 const place = DATABASE_URL ? 'PostgreSQL' : existsSync(file) ? file : `${file}, which is new`
 const port = PORT === undefined ? await freePort(usualPort) : Number(PORT)
 /** For running requests when the service ends; apps send again what was cut off. */
-const patienceMs = 5000
+const closingMs = 5000
 const retryMs = 2000
 /** After so long, an upgrade of the tables is probably why the start takes time. */
 const usualStartMs = 10_000
@@ -129,7 +129,7 @@ for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   process.on(signal, async () => {
     if (isClosing) return
     isClosing = true
-    void setTimeout(patienceMs).then(() => process.exit())
+    void setTimeout(closingMs).then(() => process.exit())
     await close()
     process.exit()
   })

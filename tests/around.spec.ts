@@ -20,7 +20,7 @@ import {
   test,
   toast,
 } from './app'
-import { startLine } from './line'
+import { startProxy } from './proxy'
 
 test('notices say what others did, and are new only once', async ({ page }) => {
   await button(page, /^Notifications/).tap()
@@ -163,8 +163,8 @@ test('the menu points to the tutorial until it was seen, or passed over a few ti
 test('recordings come online by themselves, and without a network once they were downloaded', async ({
   page,
 }) => {
-  const line = await startLine(serviceAddress())
-  await open(page, line.address)
+  const proxy = await startProxy(serviceAddress())
+  await open(page, proxy.address)
   const sound = page.locator('app-question app-sound')
   const isHeard = async () => {
     await sound.getByRole('button', { name: 'Listen' }).tap()
@@ -180,10 +180,10 @@ test('recordings come online by themselves, and without a network once they were
 
   const offer = button(page, 'Download media')
   await keepApp(page)
-  line.cut()
+  proxy.cut()
   await offer.tap()
   await expect(button(page, 'Try Again')).toBeVisible()
-  line.mend()
+  proxy.mend()
   await button(page, 'Try Again').tap()
   await expect(page.getByText('Successfully Done')).toBeVisible()
   await button(page, 'Ok').tap()
@@ -191,7 +191,7 @@ test('recordings come online by themselves, and without a network once they were
   await goOffline(page)
   await button(page, 'Start').tap()
   await isHeard()
-  line.close()
+  proxy.close()
 })
 
 test('a page from before a release leads to the new version', async ({ browser }) => {

@@ -13,7 +13,7 @@ import {
   toast,
   waitOutDoubleTap,
 } from './app'
-import { startLine } from './line'
+import { startProxy } from './proxy'
 
 /** Answers the questions, starting with this one. */
 async function play(page: Page, from: number, to: number, answer = answerRight) {
@@ -23,14 +23,14 @@ async function play(page: Page, from: number, to: number, answer = answerRight) 
   }
 }
 
-test('two learners play the same questions, and the line to one of them is cut for a while', async ({
+test('two learners play the same questions, and the connection of one of them is cut for a while', async ({
   page,
   browser,
 }) => {
   test.slow()
   await signUp(page, 'duel-ann')
-  const line = await startLine(serviceAddress())
-  const opponent = await newLearner(browser, 'duel-rob', undefined, line.address)
+  const proxy = await startProxy(serviceAddress())
+  const opponent = await newLearner(browser, 'duel-rob', undefined, proxy.address)
   // This list is empty so far, and must not stay so.
   await button(opponent, 'Challenge').tap()
   await button(opponent, 'My challenges').tap()
@@ -59,7 +59,7 @@ test('two learners play the same questions, and the line to one of them is cut f
   await expect(heading(opponent, 'How the questions went')).toBeHidden()
   await button(opponent, 'Play').tap()
   await expect(heading(opponent, '1/10')).toBeVisible()
-  line.cut()
+  proxy.cut()
   await expect(opponent.getByText('duel-ann was quicker')).toBeVisible()
   await play(opponent, 2, 10)
   await expect(heading(opponent, 'You win')).toBeVisible()
@@ -68,7 +68,7 @@ test('two learners play the same questions, and the line to one of them is cut f
 
   await expect(page.locator('app-challenges app-person', { hasText: 'duel-rob' })).toBeVisible()
   await expect(page.getByText('Your challenge is still running')).toBeHidden()
-  line.mend()
+  proxy.mend()
   // The app tries to reach the service again after ever longer pauses.
   await expect(opponent.getByText('The result is kept here')).toBeHidden({ timeout: 60_000 })
   await expect(button(opponent, 'Chat')).toBeVisible()
@@ -79,7 +79,7 @@ test('two learners play the same questions, and the line to one of them is cut f
   await button(page, 'Complete').tap()
   await expect(button(page, /duel-rob/)).toBeVisible()
   await opponent.context().close()
-  line.close()
+  proxy.close()
 })
 
 test('a new challenge that a call has interrupted reaches nobody', async ({ page }) => {
@@ -182,7 +182,7 @@ test('the clock waits for the screen and its formulas, and a challenge can be le
   await host.call('updateChallenge', { userId: host.userId, game: gameOf(run) })
   const context = await browser.newContext({ serviceWorkers: 'block', hasTouch: true })
   const page = await context.newPage()
-  // Such a line may recover at any time, or never.
+  // Such a connection may recover at any time, or never.
   await context.route('**/mathjax/startup.js', () => {})
   await open(page)
   await openMenu(page, 'Login')

@@ -17,7 +17,7 @@ import {
   test,
   toast,
 } from './app'
-import { startLine } from './line'
+import { startProxy } from './proxy'
 
 const message = (page: Page, words: string) =>
   page.locator('app-message, app-comment', { hasText: words })
@@ -113,8 +113,8 @@ test('whoever was cut off gets all that was written, and what they wrote arrives
   browser,
 }) => {
   test.slow()
-  const line = await startLine(serviceAddress())
-  const ann = await newLearner(browser, 'cut-ann', 'Ann', line.address)
+  const proxy = await startProxy(serviceAddress())
+  const ann = await newLearner(browser, 'cut-ann', 'Ann', proxy.address)
   const bob = await newLearner(browser, 'cut-bob', 'Bob')
   await openMenu(bob, 'Friend activities')
   await bob.locator('app-empty').getByRole('button', { name: 'Add friends' }).tap()
@@ -132,7 +132,7 @@ test('whoever was cut off gets all that was written, and what they wrote arrives
   await expect(message(ann, 'First')).toBeVisible()
   await keepApp(ann)
 
-  line.cut()
+  proxy.cut()
   const numbers = Array.from({ length: 14 }, (_, index) => `No. ${index + 1}.`)
   for (const number of numbers) await write(bob, number)
   for (const words of ['Hello?', 'Hello?', 'Anybody?']) {
@@ -144,8 +144,8 @@ test('whoever was cut off gets all that was written, and what they wrote arrives
   // Unsent messages and drafts are still there after the app was closed.
   await ann.getByRole('textbox', { name: /^Write a/ }).fill('And then')
   await ann.context().setOffline(false)
-  await open(ann, line.address)
-  line.mend()
+  await open(ann, proxy.address)
+  proxy.mend()
   await openConversation()
   const texts = (page: Page) => page.locator('app-message app-entry-content div').allInnerTexts()
   const all = ['First', ...numbers, 'Hello?', 'Anybody?']
@@ -153,7 +153,7 @@ test('whoever was cut off gets all that was written, and what they wrote arrives
   await expect.poll(() => texts(bob)).toEqual(all)
   await expect(ann.getByRole('textbox', { name: /^Write a/ })).toHaveValue('And then')
   await expect(ann.getByText(/Not sent|Sending/)).toHaveCount(0)
-  line.close()
+  proxy.close()
 })
 
 test('whoever was put out by a new password hears of it, and what they wrote goes out afterwards', async ({
@@ -162,17 +162,17 @@ test('whoever was put out by a new password hears of it, and what they wrote goe
 }) => {
   test.slow()
   // One panel asks for the account, although the content arrives behind it.
-  const line = await startLine(serviceAddress())
-  line.slowDown(100)
+  const proxy = await startProxy(serviceAddress())
+  proxy.slowDown(100)
   const context = await browser.newContext({
     viewport: { width: 390, height: 844 },
     hasTouch: true,
   })
   const ann = await context.newPage()
-  await ann.goto(line.address)
+  await ann.goto(proxy.address)
   await openMenu(ann, 'Post')
   await expect(ann.getByRole('heading', { name: 'Login' })).toBeVisible()
-  line.slowDown(0)
+  proxy.slowDown(0)
   await keepApp(ann)
   await expect(ann.locator('app-login')).toHaveCount(1)
   await register(ann, 'ended-ann', 'Ann')
@@ -204,7 +204,7 @@ test('whoever was put out by a new password hears of it, and what they wrote goe
   await button(page, 'Back').tap()
   await openMenu(page, 'Post')
   await expect(message(page, 'Who learns with me?')).toHaveCount(1)
-  line.close()
+  proxy.close()
   await context.close()
 })
 

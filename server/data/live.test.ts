@@ -81,7 +81,7 @@ async function openStream({ address, session }: Device) {
   return { lines, status, subscribe, ended, close: () => life.abort() }
 }
 
-const patience = { timeout: 20_000, interval: 50 }
+const slowly = { timeout: 20_000, interval: 50 }
 
 test('who listens hears of messages, friends who come and go, and gaps', async () => {
   const ann = await learner('ann-smith', servers[0])
@@ -89,28 +89,28 @@ test('who listens hears of messages, friends who come and go, and gaps', async (
   beginSession(UserInfo.create({ id: ann.userId }))
   const notices = hear(ann, `user/${ann.userId}`)
   const presence = hear(ann, `presence/${bob.userId}`) as Presence[]
-  await vi.waitFor(() => expect(presence.at(-1)).toEqual({ isOnline: false }), patience)
+  await vi.waitFor(() => expect(presence.at(-1)).toEqual({ isOnline: false }), slowly)
   expect([...new Set(notices)]).toEqual([undefined])
   notices.length = 0
 
   const stream = await openStream(bob)
-  await vi.waitFor(() => expect(presence.at(-1)).toEqual({ isOnline: true }), patience)
+  await vi.waitFor(() => expect(presence.at(-1)).toEqual({ isOnline: true }), slowly)
   const second = await openStream(bob)
   await vi.waitFor(() => expect(second.lines).toHaveLength(1))
   stream.close()
   second.close()
   const left = { isOnline: false, lastActive: expect.any(Number) }
-  await vi.waitFor(() => expect(presence.at(-1)).toEqual(left), patience)
+  await vi.waitFor(() => expect(presence.at(-1)).toEqual(left), slowly)
 
   await bob.call('addFriends', { userId: bob.userId, friendId: ann.userId })
-  await vi.waitFor(() => expect(notices).toEqual([{ kind: 5 }]), patience)
+  await vi.waitFor(() => expect(notices).toEqual([{ kind: 5 }]), slowly)
 
   // The stream breaks and comes back by itself. What couldn't be sent meanwhile is sent then.
   const again = vi.fn()
   on('OnlineAgainEvent', again, over.signal)
   breaking.abort()
   breaking = new AbortController()
-  await vi.waitFor(() => expect(notices).toEqual([{ kind: 5 }, undefined]), patience)
+  await vi.waitFor(() => expect(notices).toEqual([{ kind: 5 }, undefined]), slowly)
   expect(again).toHaveBeenCalledTimes(1)
 })
 
@@ -123,10 +123,10 @@ test('authors hear what an administrator decides about their texts', async () =>
   const waiting = (await author.call('addNewTopicServer', { topic: text }))!
   const { lines, subscribe } = await openStream(author)
   await subscribe(`learner/${author.userId}`)
-  await vi.waitFor(() => expect(lines).toHaveLength(2), patience)
+  await vi.waitFor(() => expect(lines).toHaveLength(2), slowly)
   const rejected = { status: TopicStatus.published, lastUpdate: waiting.lastUpdate! + 1 }
   await admin.call('updateObjects', { records: [Topic.copy(waiting, rejected)] })
-  await vi.waitFor(() => expect(lines).toHaveLength(3), patience)
+  await vi.waitFor(() => expect(lines).toHaveLength(3), slowly)
 })
 
 test('what a learner answers on one device is told to the others', async () => {
@@ -137,7 +137,7 @@ test('what a learner answers on one device is told to the others', async () => {
   const path = `learner/${phone.userId}`
   for (const { lines, subscribe } of streams) {
     await subscribe(path)
-    await vi.waitFor(() => expect(lines).toHaveLength(2), patience)
+    await vi.waitFor(() => expect(lines).toHaveLength(2), slowly)
   }
   const answer = async (device: Device, cardId: string) => {
     await device.call('updateCardProgress', { records: [device.progress(cardId)] })
@@ -150,9 +150,9 @@ test('what a learner answers on one device is told to the others', async () => {
     return { path, news: { mark: device.mark } }
   }
   const first = await answer(phone, '1')
-  await vi.waitFor(() => expect(streams[1]!.lines.at(-1)).toEqual(first), patience)
+  await vi.waitFor(() => expect(streams[1]!.lines.at(-1)).toEqual(first), slowly)
   const second = await answer(tablet, '2')
-  await vi.waitFor(() => expect(streams[0]!.lines.at(-1)).toEqual(second), patience)
+  await vi.waitFor(() => expect(streams[0]!.lines.at(-1)).toEqual(second), slowly)
   expect(streams.map(({ lines }) => lines.length)).toEqual([3, 3])
   for (const stream of streams) stream.close()
 })
@@ -162,7 +162,7 @@ test('nobody hears what is for others, and a made-up request opens nothing', asy
   const stream = await openStream(eve)
   expect(await stream.subscribe(`user/${mai.userId}`, `user/${eve.userId}`)).toBe(204)
   const line = { path: `user/${eve.userId}` }
-  await vi.waitFor(() => expect(stream.lines.slice(1)).toEqual([line]), patience)
+  await vi.waitFor(() => expect(stream.lines.slice(1)).toEqual([line]), slowly)
   expect(await stream.subscribe('a path')).toBe(400)
   expect(
     (await openStream(Object.assign(new Device(eve.address), { session: 'short' }))).status,
@@ -196,7 +196,7 @@ test('a stream that nobody reads ends without harm, also if it is still asked fo
   const others = await Promise.all(Array.from({ length: 20 }, () => openStream(device)))
   expect((await change(['topics/7'], [])).status).toBe(204)
   await others[0]!.subscribe('topics/7')
-  await vi.waitFor(() => expect(others[0]!.lines).toHaveLength(2), patience)
+  await vi.waitFor(() => expect(others[0]!.lines).toHaveLength(2), slowly)
   for (const { close } of others) close()
   socket.destroy()
 })
@@ -244,7 +244,7 @@ test.runIf(inject('postgres'))(
   async () => {
     const kim = await learner('kim-lee')
     const stream = await openStream(kim)
-    await vi.waitFor(() => expect(stream.lines).toHaveLength(1), patience)
+    await vi.waitFor(() => expect(stream.lines).toHaveLength(1), slowly)
     const database = new pg.Client({ connectionString: data.database })
     await database.connect()
     // The connection that listens asks something every half a minute, to see whether it is still there.

@@ -20,7 +20,7 @@ import { uploadsOf } from '../store/data-file'
 import { tellCountry } from './country'
 import { allowAnyOrigin, failureOf, forAnyOrigin, log } from './http'
 import { nameApps, type PhoneApps } from './phone-apps'
-import { tellSentRequests } from './sent-requests'
+import { offerSyncStatus } from './sync-status'
 import { takeUploads } from './upload-address'
 
 export interface Settings {
@@ -53,13 +53,13 @@ const builtApp = join(import.meta.dirname, '../..', builtFolder)
 const minuteMs = 60_000
 const hourMs = 60 * minuteMs
 /** For requests that still run when the service ends. */
-const patienceMs = 3000
+const closingMs = 3000
 
-/** For the next piece of a request. Phones on a bad line are silent for some seconds at a time. */
+/** For the next piece of a request. Phones on a bad connection are silent for some seconds at a time. */
 const stillMs = 20_000
 /**
- * For the next piece of a reply. The machine takes over about 600 KB at once, for which a slow line needs minutes, and
- * tells nothing until then.
+ * For the next piece of a reply. The machine takes over about 600 KB at once, for which a slow connection needs
+ * minutes, and tells nothing until then.
  */
 const quietMs = 10 * 60_000
 
@@ -95,7 +95,7 @@ export async function startServer({
   const server = fastify({
     // Calls and files have limits of their own.
     bodyLimit: longestChange,
-    // The longest recording takes so long over a slow line.
+    // The longest recording takes so long over a slow connection.
     requestTimeout: 25 * 60_000,
     connectionTimeout: quietMs,
     // A proxy on the same machine names the client's address in X-Forwarded-For.
@@ -111,7 +111,7 @@ export async function startServer({
   server.addHook('onRequest', limitPipelining)
   answerCalls(server, service)
   openStreams(server, service)
-  tellSentRequests(server, service)
+  offerSyncStatus(server, service)
   // Where the app sends people to sign in with the social network, if they can.
   server.get('/tavrin/social', (_request, reply) =>
     reply.headers(forAnyOrigin).send({ page: socialNetwork?.page }),
@@ -132,7 +132,7 @@ export async function startServer({
     async close() {
       for (const timer of cleaning) clearInterval(timer)
       // Browsers keep idle connections open.
-      const timer = setTimeout(() => server.server.closeAllConnections(), patienceMs)
+      const timer = setTimeout(() => server.server.closeAllConnections(), closingMs)
       await server.close()
       clearTimeout(timer)
       await service.close()

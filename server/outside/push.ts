@@ -28,7 +28,7 @@ interface Key {
 /** Without it an iPhone stays silent. */
 const apns = { payload: { aps: { sound: 'default' } } }
 const scope = 'https://www.googleapis.com/auth/firebase.messaging'
-const patienceMs = 10_000
+const timeoutMs = 10_000
 const hourMs = 3_600_000
 const mostAtOnce = 20
 /** While the push service is slow. Dropped messages are still in the app's list. */
@@ -154,7 +154,7 @@ export class Push {
   }
 
   private ask(address: string, request: RequestInit) {
-    const signal = AbortSignal.any([this.closing.signal, AbortSignal.timeout(patienceMs)])
+    const signal = AbortSignal.any([this.closing.signal, AbortSignal.timeout(timeoutMs)])
     return fetch(address, { method: 'POST', ...request, signal })
   }
 

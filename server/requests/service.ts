@@ -254,10 +254,10 @@ export class Service {
   }
 
   /**
-   * Which of these requests the caller never sent, the mark of its last change, the time, and the starts of the service that
-   * have changed its rows.
+   * Which of these requests the service has never carried out for the caller, the mark of the caller's last change, the
+   * time, and the starts of the service that have changed the caller's rows.
    */
-  recall(headers: RequestHeaders, requests: readonly string[], connection: RequestConnection) {
+  syncStatus(headers: RequestHeaders, requests: readonly string[], connection: RequestConnection) {
     return this.run(headers, connection, async caller => {
       caller.mustBe(learners)
       const { store } = this.context

@@ -23,7 +23,7 @@ export const uploadsOf = (database: string, { UPLOAD_FOLDER }: Settings = {}) =>
   resolve(UPLOAD_FOLDER ?? join(isFile(database) ? dirname(database) : folder, 'uploads'))
 
 /** For a process that is still shutting down. */
-const patienceMs = 10_000
+const timeoutMs = 10_000
 
 const claimed: Database.Database[] = []
 
@@ -31,7 +31,7 @@ const claimed: Database.Database[] = []
  * Keeps the file for this process, since news reach only the pages of the process that has written them. The system
  * gives it free when the process ends in any way.
  */
-export function claimFile(file: string, timeout = patienceMs) {
+export function claimFile(file: string, timeout = timeoutMs) {
   mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
   const path = `${file}-lock`
   const lock = new Database(path, { timeout })

@@ -47,15 +47,15 @@ const reached = <T>(answer: Promise<T>) =>
   })
 
 /** A connection without any answer for so long counts as broken. */
-const patienceMs = 30_000
+const timeoutMs = 30_000
 /** For what another transaction has locked. Whoever waits longer tries again later, and leaves the connection to others. */
-const lockPatienceMs = 3000
+const lockTimeoutMs = 3000
 /** A transaction that asks nothing for so long belongs to a process that hangs or lost its network. */
 const stillMs = 5000
 /** Connections of each process for those who only read, however long the transactions wait. */
 const mostReading = 4
 /** Tables of many learners may take their time when a new version changes them. */
-const setUpPatienceMs = 3_600_000
+const setUpTimeoutMs = 3_600_000
 
 /** Also makes those that aren't there yet, so that somebody else who is making one is waited for in the same order. */
 const lockMarks = toPostgres(
@@ -96,9 +96,9 @@ export class PostgresStore extends Store<Connection> {
       max,
       pipeline: true,
       keepAlive: true,
-      connectionTimeoutMillis: patienceMs / 3,
-      query_timeout: patienceMs,
-      lock_timeout: lockPatienceMs,
+      connectionTimeoutMillis: timeoutMs / 3,
+      query_timeout: timeoutMs,
+      lock_timeout: lockTimeoutMs,
       idle_in_transaction_session_timeout: stillMs,
     })
     // A connection that breaks is replaced with the next query. Without a listener each, also while it
@@ -130,7 +130,7 @@ export class PostgresStore extends Store<Connection> {
   }
 
   async define(sql: string) {
-    const statement = { text: toPostgres(sql), query_timeout: setUpPatienceMs }
+    const statement = { text: toPostgres(sql), query_timeout: setUpTimeoutMs }
     await reached((this.transaction?.connection.client ?? this.writing).query(statement))
   }
 
@@ -139,7 +139,7 @@ export class PostgresStore extends Store<Connection> {
     return this.write(async () => {
       // Another process may be changing large tables.
       await this.define('SET LOCAL lock_timeout = 0')
-      await this.define(`SET LOCAL idle_in_transaction_session_timeout = ${2 * patienceMs}`)
+      await this.define(`SET LOCAL idle_in_transaction_session_timeout = ${2 * timeoutMs}`)
       await this.define(`SELECT pg_advisory_xact_lock(${setUpLock})`)
       await this.define('CREATE SEQUENCE IF NOT EXISTS ids')
       await this.skipNumbers()
@@ -272,8 +272,8 @@ export class PostgresStore extends Store<Connection> {
     for (let isFirst = true; !signal.aborted; ) {
       const client = new pg.Client({
         connectionString: this.url,
-        connectionTimeoutMillis: patienceMs,
-        query_timeout: patienceMs,
+        connectionTimeoutMillis: timeoutMs,
+        query_timeout: timeoutMs,
       })
       const ended = new Promise<false>(resolve => client.once('end', () => resolve(false)))
       const end = () => void client.end().catch(() => {})
@@ -290,7 +290,7 @@ export class PostgresStore extends Store<Connection> {
         isReady()
         if (!isFirst) this.onGap()
         isFirst = false
-        const isTimeToAsk = () => setTimeout(patienceMs, true, { signal, ref: false })
+        const isTimeToAsk = () => setTimeout(timeoutMs, true, { signal, ref: false })
         while (await Promise.race([ended, isTimeToAsk()])) await client.query('SELECT 1')
         throw new Error('The connection has ended')
       } catch (error) {

@@ -7,7 +7,7 @@ export interface DownloadOptions {
   /** The maximum size in bytes; larger files fail. */
   longest?: number
   /** How long nothing may arrive until the download fails. */
-  patienceMs?: number
+  timeoutMs?: number
   priority?: RequestInit['priority']
   cache?: RequestCache
 }
@@ -25,15 +25,15 @@ export async function download(
     onProgress,
     signal,
     longest = Number.POSITIVE_INFINITY,
-    patienceMs = 10_000,
+    timeoutMs = 10_000,
     ...how
   }: DownloadOptions = {},
 ) {
   const silence = new AbortController()
   const startedAt = performance.now()
-  let timer = setTimeout(listen, patienceMs)
+  let timer = setTimeout(listen, timeoutMs)
   function listen() {
-    const leftMs = Math.max(startedAt, heardAt) + patienceMs - performance.now()
+    const leftMs = Math.max(startedAt, heardAt) + timeoutMs - performance.now()
     if (leftMs > 0) timer = setTimeout(listen, leftMs)
     else silence.abort(new Error(`${address} does not answer`))
   }

@@ -5,7 +5,7 @@ import { isPhoneApp } from './platform'
 
 const pauseMs = 300
 /** The result may arrive shortly after the page was closed. */
-const patienceMs = 1500
+const timeoutMs = 1500
 
 type Answer = URLSearchParams | undefined
 
@@ -34,7 +34,7 @@ export async function askElsewhere(address: string, signal: AbortSignal): Promis
         if (answer.get('state') === state) resolve(answer)
       }
       done.addEventListener('abort', () => resolve(undefined))
-      const leave = () => setTimeout(resolve, patienceMs)
+      const leave = () => setTimeout(resolve, timeoutMs)
       if (isPhoneApp()) openBrowser(page.href, hear, leave, done).catch(reject)
       else openWindow(page.href, hear, leave, done)
     })

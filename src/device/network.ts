@@ -1,7 +1,7 @@
 import { isPhoneApp } from './platform'
 
 /** The browser's connection information, if available. */
-interface Line {
+interface ConnectionInfo {
   saveData?: boolean
   type?: string
 }
@@ -15,7 +15,7 @@ export const network = {
 
   /** Whether the connection is free of charge, as far as the device knows. */
   async isCheap() {
-    const { saveData, type } = (navigator as { connection?: Line }).connection ?? {}
+    const { saveData, type } = (navigator as { connection?: ConnectionInfo }).connection ?? {}
     if (!connected || saveData || type === 'cellular') return false
     if (!isPhoneApp()) return true
     const { Network } = await import('@capacitor/network')

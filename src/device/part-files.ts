@@ -2,7 +2,7 @@ import { download } from '../core/download'
 import { isPhoneApp } from './platform'
 
 /** Learners wait for the parts that a tap opens. */
-const patienceMs = 6000
+const timeoutMs = 6000
 
 /** Thrown by the `import()` of a part of the app that doesn't arrive, or that a newer version no longer has. */
 export class MissingPart extends Error {
@@ -35,7 +35,7 @@ function arrive(address: string) {
   if (known) return known
   // Otherwise the browser would first wait for the end of the request that brought nothing.
   const cache = lost.has(address) ? 'reload' : 'default'
-  const coming = download(address, { patienceMs, cache }).catch(error => {
+  const coming = download(address, { timeoutMs, cache }).catch(error => {
     arriving.delete(address)
     lost.add(address)
     throw error

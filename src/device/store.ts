@@ -6,7 +6,7 @@ import { preferences } from './preferences'
 import { sharing } from './share'
 
 /** How long a connection that hangs may delay a fresh start. */
-const patienceMs = 5000
+const timeoutMs = 5000
 
 const Store = { ios: 0, android: 1 }
 
@@ -31,7 +31,7 @@ export async function updateApp() {
 /** Waits until the new version was downloaded, if there is one. */
 async function keepNewest() {
   const registration = await navigator.serviceWorker?.getRegistration()
-  await within(patienceMs, Promise.resolve(registration?.update()), undefined)
+  await within(timeoutMs, Promise.resolve(registration?.update()), undefined)
   const next = registration?.installing
   if (!next) return
   await new Promise<void>(resolve => {

@@ -28,9 +28,9 @@ export function connect(changes: Partial<typeof connection>) {
 }
 
 /** Requests something other than a method of the wire format. Throws a `CallFailure` if there is no response. */
-export async function request(path: string, patienceMs: number, options: RequestInit) {
+export async function request(path: string, timeoutMs: number, options: RequestInit) {
   try {
-    const signal = AbortSignal.timeout(patienceMs)
+    const signal = AbortSignal.timeout(timeoutMs)
     return await connection.fetch(`${connection.base}${path}`, { ...options, signal })
   } catch (error) {
     throw new CallFailure('network', String(error))
@@ -52,11 +52,11 @@ export async function isServiceThere() {
   }
 }
 
-const patienceMs = 30_000
+const timeoutMs = 30_000
 /** After such a silence, a learner who waits is told if the service can't be reached at all. */
 const silenceMs = 5000
-/** The minimum speed, as the number of characters that must be sent within `patienceMs`. */
-const charactersPerPatience = 256 * 1024
+/** The minimum speed, as the number of characters that must be sent within `timeoutMs`. */
+const charactersPerTimeout = 256 * 1024
 
 /** A written request, which can be sent again unchanged. */
 export interface WrittenRequest {
@@ -68,8 +68,8 @@ export interface WrittenRequest {
   mark?: number
   /** The session to end, for a log-out. */
   session?: string
-  /** Whether nobody waits for the response, which may then take longer on a bad line. */
-  isPatient?: boolean
+  /** Whether nobody waits for the response, which may then take longer on a bad connection. */
+  hasLongTimeout?: boolean
 }
 
 /** Ends a request when nothing arrives any more, which browsers don't notice. */
@@ -78,15 +78,15 @@ class Watch {
   readonly signal = this.ending.signal
   private timers: ReturnType<typeof setTimeout>[] = []
 
-  constructor(private readonly isPatient = false) {}
+  constructor(private readonly hasLongTimeout = false) {}
 
   /** Begins anew when something has arrived. A long request takes some time by itself. */
   wait(sendingMs = 0) {
     this.stop()
     const giveUp = () => this.ending.abort(new CallFailure('network', 'No answer', noAnswer))
-    const timers = [setTimeout(giveUp, sendingMs + patienceMs)]
+    const timers = [setTimeout(giveUp, sendingMs + timeoutMs)]
     const look = async () => (await isServiceThere()) || this.timers !== timers || giveUp()
-    if (!this.isPatient) timers.push(setTimeout(look, sendingMs + silenceMs))
+    if (!this.hasLongTimeout) timers.push(setTimeout(look, sendingMs + silenceMs))
     this.timers = timers
   }
 
@@ -101,11 +101,18 @@ class Watch {
   }
 }
 
-export async function post({ text, known, request, mark, session, isPatient }: WrittenRequest) {
+export async function post({
+  text,
+  known,
+  request,
+  mark,
+  session,
+  hasLongTimeout,
+}: WrittenRequest) {
   if (!session) await connection.settle()
-  const watch = new Watch(isPatient)
+  const watch = new Watch(hasLongTimeout)
   // Browsers don't report the progress of uploads, so the timeout depends on the length.
-  watch.wait(patienceMs * Math.floor(text.length / charactersPerPatience))
+  watch.wait(timeoutMs * Math.floor(text.length / charactersPerTimeout))
   try {
     const response = await connection.fetch(`${connection.base}tavrin/dataservice`, {
       method: 'POST',

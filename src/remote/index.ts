@@ -46,8 +46,8 @@ export interface RequestOptions {
   readonly mark?: number
   /** The session to end, for a log-out. */
   readonly session?: string
-  /** Whether nobody waits for the response, which may then take longer on a bad line. */
-  readonly isPatient?: boolean
+  /** Whether nobody waits for the response, which may then take longer on a bad connection. */
+  readonly hasLongTimeout?: boolean
 }
 
 /**
@@ -111,7 +111,7 @@ async function send<K extends MethodName>(
     request = newUuid(),
     mark,
     session,
-    isPatient,
+    hasLongTimeout,
     retries,
     loading,
     online,
@@ -128,7 +128,7 @@ async function send<K extends MethodName>(
           format ?? (await (session ? loadFormat() : formatFor(own)))
         if (!written) {
           const text = writeRequest(connection.base, name, args, userAgent)
-          written = { text, known: knownFields, request, mark, session, isPatient }
+          written = { text, known: knownFields, request, mark, session, hasLongTimeout }
         }
         const { text, ...marks } = await post(written)
         const reply = readReply(name, text)

@@ -184,7 +184,7 @@ test('passwords and tokens of others are dropped', async () => {
 test('a connection that hangs is given up before learners do, and later in the background', async () => {
   vi.useFakeTimers()
   let isThere = false
-  const giveUpAfter = async (ids: string[], isPatient = false) => {
+  const giveUpAfter = async (ids: string[], hasLongTimeout = false) => {
     const sent: string[] = []
     connect({
       async fetch(address, { signal }) {
@@ -198,7 +198,7 @@ test('a connection that hangs is given up before learners do, and later in the b
       },
     })
     const start = Date.now()
-    const failure = failureOf(ask('getTopicProgressByIds', { ids }, { isPatient }))
+    const failure = failureOf(ask('getTopicProgressByIds', { ids }, { hasLongTimeout }))
     await vi.runAllTimersAsync()
     expect(await failure).toBe('network')
     expect(sent.filter(name => name !== 'alive')).toHaveLength(1)
@@ -239,7 +239,7 @@ test('only the service itself counts as its answer', async () => {
   )
 })
 
-test('a call before the format of messages has arrived waits for it, or fails like one on a bad line', async () => {
+test('a call before the format of messages has arrived waits for it, or fails like one on a bad connection', async () => {
   vi.resetModules()
   let isLost = true
   vi.doMock('./format', load => {

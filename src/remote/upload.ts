@@ -3,9 +3,9 @@ import { refusalHeader, sessionHeader } from '../../shared/wire/headers'
 import { connection, request } from './connection'
 import { CallFailure } from './failure'
 
-const patienceMs = 120_000
-/** In bytes a second. Browsers don't tell how far an upload is, so a slow line gets the time that it needs. */
-const slowestLine = 4 * 1024
+const timeoutMs = 120_000
+/** In bytes a second. Browsers don't tell how far an upload is, so a slow connection gets the time that it needs. */
+const slowestRate = 4 * 1024
 
 /** Uploads a picture or recording. Throws a `CallFailure`. */
 export async function upload(file: Blob, name: string, bucket: UploadBucket): Promise<void> {
@@ -19,7 +19,7 @@ export async function upload(file: Blob, name: string, bucket: UploadBucket): Pr
 /** Whether the service has this file. Throws a `CallFailure` if it can't be reached. */
 export async function isUploaded(path: string): Promise<boolean> {
   const asked = { method: 'HEAD', cache: 'no-store' } as const
-  const { ok, status } = await request(path, patienceMs, asked)
+  const { ok, status } = await request(path, timeoutMs, asked)
   if (!ok && status !== 404) throw new CallFailure('network', String(status))
   return ok
 }
@@ -31,8 +31,8 @@ export const copyPicture = (address: string) =>
 async function post(address: string, body?: FormData, bytes = 0): Promise<string> {
   await connection.settle()
   const headers = { [sessionHeader]: connection.session }
-  const patience = patienceMs + Math.ceil((bytes / slowestLine) * 1000)
-  const response = await request(address, patience, { method: 'POST', headers, body })
+  const wholeMs = timeoutMs + Math.ceil((bytes / slowestRate) * 1000)
+  const response = await request(address, wholeMs, { method: 'POST', headers, body })
   const text = await response.text()
   if (response.ok) return text
   const { status } = response

@@ -14,6 +14,6 @@ export async function isNewDevice(): Promise<boolean> {
 
 /** Loads the files for the worker in advance, so that it gets them from the browser's cache. */
 export async function fetchEngine(): Promise<void> {
-  const options = { priority: 'low', patienceMs: 30_000 } as const
+  const options = { priority: 'low', timeoutMs: 30_000 } as const
   await Promise.all([workerUrl, sqliteUrl].map(url => download(url, options)))
 }

@@ -2,11 +2,13 @@ import type { Manifest, PackedDatabase } from '../../shared/packed/databases'
 import { download } from '../core/download'
 
 /** Nobody waits for a database that isn't here yet, but without an end, it would never be asked for again. */
-const patienceMs = 30_000
+const timeoutMs = 30_000
 
 let manifest: Promise<Manifest> | undefined
 
-/** Finds a database in the manifest. A device without content has nothing else to show, however slow its line is. */
+/**
+ * Finds a database in the manifest. A device without content has nothing else to show, however slow its connection is.
+ */
 export async function findPacked(
   file: string,
   isFirst: boolean,
@@ -24,10 +26,10 @@ export function forgetList() {
 const manifestUrl = () =>
   new URL(`${import.meta.env.BASE_URL}content/manifest.json`, location.origin)
 
-async function loadManifest(patienceMs: number): Promise<Manifest> {
+async function loadManifest(timeoutMs: number): Promise<Manifest> {
   const response = await fetch(manifestUrl(), {
     cache: 'no-cache',
-    signal: AbortSignal.timeout(patienceMs),
+    signal: AbortSignal.timeout(timeoutMs),
   })
   if (!response.ok) throw new Error(`The list of databases answers ${response.status}`)
   return response.json()
@@ -36,7 +38,7 @@ async function loadManifest(patienceMs: number): Promise<Manifest> {
 export async function fetchPacked({ file, size, version }: PackedDatabase): Promise<Uint8Array> {
   try {
     const { href } = new URL(`${file}?${version}`, manifestUrl())
-    const packed = await download(href, { patienceMs })
+    const packed = await download(href, { timeoutMs })
     const bytes = new Uint8Array(await packed.arrayBuffer())
     if (bytes.length !== size)
       throw new Error(`${file} has ${bytes.length} bytes in place of ${size}`)

@@ -10,7 +10,7 @@ import { learner } from '../learner/learner'
 import { accept, meetService } from './account'
 import { newSession } from './device-session'
 import { failed, type MarkField } from './failure'
-import { patiently } from './patience'
+import { retryWhileBusy } from './retry-while-busy'
 
 export interface Registration {
   account: string
@@ -61,7 +61,7 @@ export async function signUp(form: Registration, markField?: MarkField): Promise
   try {
     const { request, next } = await attemptOf(JSON.stringify(user))
     const args = { session: next, user, wasSignedIn: before.loggedIn, appId: appId() }
-    const accepted = await patiently(() => call('signUp', args, { request }))
+    const accepted = await retryWhileBusy(() => call('signUp', args, { request }))
     if (!(await accept(accepted, next, { isNew: true, markField }))) return false
   } catch (error) {
     return failed(error, text('registerFailed'))

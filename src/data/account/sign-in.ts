@@ -5,7 +5,7 @@ import { call } from '../../remote'
 import { accept, settleIn } from './account'
 import { newSession } from './device-session'
 import { failed, type MarkField } from './failure'
-import { patiently } from './patience'
+import { retryWhileBusy } from './retry-while-busy'
 
 /** Returns whether the learner is signed in now. If not, a message has said why. */
 export async function signIn(
@@ -18,7 +18,9 @@ export async function signIn(
     const next = await newSession()
     const { passwordValue } = await import('../../../shared/wire/password')
     const typed = { account: name, password: passwordValue(name, password) }
-    const user = await patiently(() => call('signIn', { session: next, ...typed, appId: appId() }))
+    const user = await retryWhileBusy(() =>
+      call('signIn', { session: next, ...typed, appId: appId() }),
+    )
     if (!(await accept(user, next, { markField }))) return false
   } catch (error) {
     return failed(error, text('loginFailed'))

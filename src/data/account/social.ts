@@ -12,12 +12,12 @@ import { accept, meetService, settleIn } from './account'
 import { newSession } from './device-session'
 import { failed, refuse } from './failure'
 
-const patienceMs = 8000
+const timeoutMs = 8000
 
 /** The sign-in page of the social network, or nothing when the service has none. */
 export async function socialPage(): Promise<string | undefined> {
   try {
-    const response = await request('tavrin/social', patienceMs, {})
+    const response = await request('tavrin/social', timeoutMs, {})
     return ((await response.json()) as { page?: string }).page
   } catch {
     return undefined

@@ -106,7 +106,7 @@ export async function loadCouple(id: string): Promise<ChallengeCoupleInfo | unde
   return couple && named(couple)
 }
 
-const patienceMs = 3000
+const timeoutMs = 3000
 
 /**
  * Returns the challenge as the service has it now, or as it is known here if there is no answer soon.
@@ -115,7 +115,7 @@ const patienceMs = 3000
 export async function renew(couple: ChallengeCoupleInfo): Promise<ChallengeCoupleInfo | undefined> {
   if (!network.isOnline) return couple
   const id = couple.id!
-  const late = new Promise<ChallengeCoupleInfo>(resolve => setTimeout(resolve, patienceMs, couple))
+  const late = new Promise<ChallengeCoupleInfo>(resolve => setTimeout(resolve, timeoutMs, couple))
   const asked = ask('getChallengeCoupleInfo', { id }).then(
     ({ result }) => result && named(result),
     () => couple,

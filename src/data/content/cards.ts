@@ -18,7 +18,7 @@ import type { ContentSource } from './source'
 import { cardParentIds, loadCardLists, loadTopics, sourceWith } from './topics'
 
 /** How long the cards on the device wait for others. */
-const patienceMs = 5000
+const timeoutMs = 5000
 
 /**
  * Loads cards by the code of their database and their ids, in the order of the ids. Passages have
@@ -33,7 +33,7 @@ export async function loadCards(database: number, ids: readonly Id[]): Promise<C
   const missing = wanted.filter(id => !known.has(id))
   if (missing.length && database === SourceCode.content) {
     const fetching = fetchCards(missing)
-    const isNew = await (cards.length ? within(patienceMs, fetching, false) : fetching)
+    const isNew = await (cards.length ? within(timeoutMs, fetching, false) : fetching)
     if (isNew) cards = await source.cards(wanted)
   }
   const byId = new Map(cards.map(card => [card.id, card]))

@@ -2,7 +2,7 @@ import { on } from '../../core/events'
 import { network } from '../../device/network'
 import { request } from '../../remote/connection'
 
-const patienceMs = 30_000
+const timeoutMs = 30_000
 let known = ''
 
 /** The code of the country where the learner probably is, such as "VN". Empty until the service has told it. */
@@ -18,7 +18,7 @@ async function requestCountry() {
   if (!network.isOnline) return
   try {
     // Nothing waits for the answer, so everything else may come first.
-    const response = await request('getcountry', patienceMs, { priority: 'low' })
+    const response = await request('getcountry', timeoutMs, { priority: 'low' })
     if (response.ok) known = await response.text()
   } catch {
     // The languages of the device are there without it.

@@ -20,7 +20,7 @@ const { english } = LanguageId
 const { dictionaryTopicMark, myDataRootId } = AppConstants
 
 /** How long the service's translation waits for the device's, whose dictionary may still be arriving. */
-const patienceMs = 5000
+const timeoutMs = 5000
 
 /**
  * Translates a word into the learner's own language, with what is on the device and what the service adds. Yields
@@ -35,7 +35,7 @@ export async function* translate(word: string, frontLanguage: number = english) 
     console.warn(error)
     return []
   })
-  const isLate = Promise.all([theirs, new Promise(resolve => setTimeout(resolve, patienceMs))])
+  const isLate = Promise.all([theirs, new Promise(resolve => setTimeout(resolve, timeoutMs))])
   const inOrder = await Promise.race([
     here.then(() => [here, theirs]),
     isLate.then(() => [theirs, here]),

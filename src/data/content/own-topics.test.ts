@@ -306,10 +306,10 @@ it('stores cards at once, however long the service takes', async () => {
   await learner().synchronise()
   const { fetch } = connection
   let answer = () => {}
-  const patience = new Promise<void>(resolve => {
+  const late = new Promise<void>(resolve => {
     answer = resolve
   })
-  connect({ fetch: (...request) => patience.then(() => fetch(...request)) })
+  connect({ fetch: (...request) => late.then(() => fetch(...request)) })
   await Promise.all([addOwnCard(topic, word('snail')), addOwnCard(topic, word('sloth'))])
   expect(await look()).toContainEqual(['Slow', 2, ['sloth', 'snail']])
   answer()

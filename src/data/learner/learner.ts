@@ -35,7 +35,7 @@ import { TopicHistoryTable, TopicProgressTable } from './topic-progress'
 const retryMs = 5000
 
 /** How long the learner waits for progress that is only at the service. */
-const patienceMs = 3000
+const timeoutMs = 3000
 
 /** Whether a request got no answer, or the service had no time for it. */
 const isLost = (error: unknown) => (error as Partial<CallFailure>).problem === 'network'
@@ -165,7 +165,7 @@ export class LearnerData {
     if (!(await this.isIncomplete())) return true
     const fetched = this.progress.fetchOf([...new Set(cardIds)]).then(() => true)
     const isFetched = fetched.catch(() => false)
-    return within(patienceMs, isFetched, false)
+    return within(timeoutMs, isFetched, false)
   }
 
   /** A change that got lost on its way is sent again soon, also if it is the last one of the day. */
@@ -246,7 +246,7 @@ export const learner = perEdition(() => {
     appId: ownAppId(),
     hasAccount: isLoggedIn(),
     databases: databases(),
-    ask: (name, args, asking) => ask(name, args, { ...asking, isPatient: true }),
+    ask: (name, args, asking) => ask(name, args, { ...asking, hasLongTimeout: true }),
     mutex: mutex(),
     changed: () => data.remind(),
     failed: error => data.sendLater(error),

@@ -15,7 +15,7 @@ export interface Spoken {
 export type Ending = 'ended' | 'stopped' | 'failed'
 
 /** When nothing more of a recording arrives for so long, it fails, so that the learner can read instead. */
-const patienceMs = 5000
+const timeoutMs = 5000
 
 const silent = { state: 'idle', countdown: 0, position: 0, duration: 0 } as const
 
@@ -133,7 +133,7 @@ class Player extends EventTarget {
       })
       const wait = () => {
         endWaiting()
-        silence = setTimeout(() => reject(new Error(`${path} does not arrive`)), patienceMs)
+        silence = setTimeout(() => reject(new Error(`${path} does not arrive`)), timeoutMs)
       }
       const listen = (name: string, listener: () => void) =>
         audio.addEventListener(name, listener, { signal })

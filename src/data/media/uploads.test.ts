@@ -89,7 +89,7 @@ test('a picture that a guest adds too still reaches the service', async () => {
   expect(await statusOf(path)).toBe(200)
 })
 
-test('a long recording gets the time that a slow line needs', async () => {
+test('a long recording gets the time that a slow connection needs', async () => {
   vi.useFakeTimers()
   vi.spyOn(AbortSignal, 'timeout').mockImplementation(ms => {
     const ending = new AbortController()

@@ -54,7 +54,7 @@ afterAll(async () => {
   await server.close()
 })
 
-const patience = { timeout: 20_000 }
+const slowly = { timeout: 20_000 }
 
 const writeAsBob = (parentId: string, content: string, type = 2) =>
   bob.call('insert', {
@@ -177,7 +177,7 @@ test('what was not sent goes out by itself, although nothing else seemed to be w
   blocked = { method: 'insert' }
   await expect(talk.write('Is it there?')).rejects.toMatchObject({ problem: 'network' })
   blocked = undefined
-  await vi.waitFor(() => expect(talk.entries.items[0]?.state).toBeUndefined(), patience)
+  await vi.waitFor(() => expect(talk.entries.items[0]?.state).toBeUndefined(), slowly)
 })
 
 test('what can never be taken holds up nothing else', async () => {
@@ -213,7 +213,7 @@ test('what is deleted before it was sent arrives nowhere, also if only the reply
   letGo()
   blocked = undefined
   await Promise.all(sent)
-  await vi.waitFor(async () => expect(await there()).toEqual(['three']), patience)
+  await vi.waitFor(async () => expect(await there()).toEqual(['three']), slowly)
   await vi.waitFor(() => expect(talk.entries.items).toMatchObject([{ content: 'three' }]))
 
   // The service has it, but the learner can't know, and is offline when deleting it.
@@ -225,7 +225,7 @@ test('what is deleted before it was sent arrives nowhere, also if only the reply
   beginSession(user())
   connectionLost = false
   await sendUnsent()
-  await vi.waitFor(async () => expect(await there()).toEqual(['three']), patience)
+  await vi.waitFor(async () => expect(await there()).toEqual(['three']), slowly)
   expect(await databases().learner.store(KeptText).load("id LIKE 'letter%'")).toEqual([])
 })
 
@@ -246,29 +246,29 @@ test('a message that is sent late is announced too', async () => {
     const notices = ((await bob.call('getMessageByUser', asked))?.results ?? []) as MessageInfo[]
     return notices.filter(({ kind }) => kind === MessageKind.chat)
   }
-  await vi.waitFor(async () => expect(await announced()).toHaveLength(1), patience)
+  await vi.waitFor(async () => expect(await announced()).toHaveLength(1), slowly)
 })
 
 test('what others write, like and delete shows at once, and replies show in their comment', async () => {
   const parentId = '4600000000000202'
   const talk = talkAbout({ parentId, type: TalkType.card })
   talk.follow(over.signal)
-  await vi.waitFor(() => expect(talk.entries.hasMore).toBe(false), patience)
+  await vi.waitFor(() => expect(talk.entries.hasMore).toBe(false), slowly)
   const id = (await writeAsBob(parentId, 'Hello'))!
-  await vi.waitFor(() => expect(talk.entries.items).toMatchObject([{ id }]), patience)
+  await vi.waitFor(() => expect(talk.entries.items).toMatchObject([{ id }]), slowly)
 
   const replies = talkAbout({ parentId: id, type: TalkType.reply })
   await replies.write('Hi')
   const comment = () => talk.entries.items[0]!
-  await vi.waitFor(() => expect(comment().replies).toMatchObject([{ content: 'Hi' }]), patience)
+  await vi.waitFor(() => expect(comment().replies).toMatchObject([{ content: 'Hi' }]), slowly)
   await talk.like(comment().replies[0]!)
   expect(comment().replies[0]!.likeIds).toEqual([ann.userId])
   await bob.call('like', { discussion: Discussion.create({ id, userId: bob.userId }) })
-  await vi.waitFor(() => expect(comment().likeIds).toEqual([bob.userId]), patience)
+  await vi.waitFor(() => expect(comment().likeIds).toEqual([bob.userId]), slowly)
 
   await expect(talk.remove(comment())).rejects.toMatchObject({ problem: 'refused' })
   await bob.call('deleteDiscussion', { id })
-  await vi.waitFor(() => expect(talk.entries.items).toEqual([]), patience)
+  await vi.waitFor(() => expect(talk.entries.items).toEqual([]), slowly)
 })
 
 test('a discussion that is opened again shows what came meanwhile, whoever else listens', async () => {
@@ -281,13 +281,13 @@ test('a discussion that is opened again shows what came meanwhile, whoever else 
   watchCommentCount(parentId, tell, over.signal)
   const opened = new AbortController()
   talk.follow(opened.signal)
-  await vi.waitFor(() => expect([count, talk.entries.hasMore]).toEqual([0, false]), patience)
+  await vi.waitFor(() => expect([count, talk.entries.hasMore]).toEqual([0, false]), slowly)
   opened.abort()
   const id = await writeAsBob(parentId, 'Hello')
-  await vi.waitFor(() => expect(count).toBe(1), patience)
+  await vi.waitFor(() => expect(count).toBe(1), slowly)
   expect(talk.entries.items).toEqual([])
   talk.follow(over.signal)
-  await vi.waitFor(() => expect(talk.entries.items).toMatchObject([{ id }]), patience)
+  await vi.waitFor(() => expect(talk.entries.items).toMatchObject([{ id }]), slowly)
 })
 
 test('a discussion opens where the comment stands that the learner was told of', async () => {

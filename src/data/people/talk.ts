@@ -7,7 +7,7 @@ import { ownAppId } from '../../core/edition'
 import { displayName, perSession, session, userId } from '../../core/session'
 import { ask, isRefusedForGood, type Reply } from '../../remote'
 import { listen } from '../../remote/live'
-import { askMemory } from '../../remote/memory'
+import { askSyncStatus } from '../../remote/sync-status'
 import { learner } from '../learner/learner'
 import { askToNotify } from '../learner/reminders'
 import { Listing } from '../sync/listing'
@@ -364,8 +364,8 @@ export class Talk {
     return this.doNext(async () => {
       for (const entry of this.withdrawn.values()) {
         if (this.signal.aborted) return
-        const memory = await askMemory([entry.id!])
-        if (!memory.missing.length) {
+        const status = await askSyncStatus([entry.id!])
+        if (!status.missing.length) {
           await this.removeSent(entry).catch(error => {
             if (!isRefusedForGood(error)) throw error
           })

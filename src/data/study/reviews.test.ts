@@ -101,7 +101,7 @@ test('a card that the service could not be asked about stays due', async () => {
   expect(await dueCount()).toBe(1)
 })
 
-test('a review does not wait for a card that a stalled line does not bring', async () => {
+test('a review does not wait for a card that a stalled connection does not bring', async () => {
   vi.mocked(ask).mockReturnValue(new Promise(() => {}))
   await makeDue(2, '5', '8')
   expect(await cardsToReview(today, 10)).toEqual(new Map([[2, ['5']]]))

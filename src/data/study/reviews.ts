@@ -17,7 +17,7 @@ import type { DuePassage } from '../learner/due-reviews'
 import { learner } from '../learner/learner'
 
 /** How long a review waits until the service has said which of its questions were deleted. */
-const patienceMs = 3000
+const timeoutMs = 3000
 
 /**
  * The next cards to review on a day, the most urgent first. Cards that aren't on the device or that
@@ -84,7 +84,7 @@ async function findCards(
     const asked = (await askable(cards)).map(({ id }) => id!)
     if (asked.length) found.set(database, asked)
     const missing = records.filter(({ cardId }) => !known.includes(cardId!))
-    await within(patienceMs, forget(database, missing), undefined)
+    await within(timeoutMs, forget(database, missing), undefined)
   }
   return found
 }

@@ -2,7 +2,7 @@ import { inParts } from '../../../shared/basics/group'
 import { KnownMark, Sent, Waiting } from '../../../shared/records'
 import { requestsKeptMs } from '../../../shared/wire/limits'
 import type { Reply } from '../../remote'
-import { askMemory, type Memory } from '../../remote/memory'
+import { askSyncStatus, type SyncStatus } from '../../remote/sync-status'
 import { among, type Database } from '../../storage/store'
 import type { Owner } from './owner'
 import { findWaiting } from './waiting'
@@ -48,7 +48,7 @@ export class Recovery {
     private readonly compareClocks: (aheadMs: number) => Promise<unknown>,
   ) {}
 
-  /** Compares the service's memory with this device's. Callers at the same time share one request. */
+  /** Finds out whether the service lacks something that was sent. Callers at the same time share one request. */
   check(): Promise<void> {
     this.checking ??= this.compare().finally(() => {
       this.checking = undefined
@@ -75,13 +75,13 @@ export class Recovery {
     if (isFirst && !(await findWaiting(this.owner)).length) return
     // The device may sleep before it has read the reply.
     const askedAt = Date.now()
-    const memory = await askMemory(latest.flat().slice(0, mostAtOnce))
+    const status = await askSyncStatus(latest.flat().slice(0, mostAtOnce))
     if (signal.aborted) return
-    const { mark, now, starts } = memory
+    const { mark, now, starts } = status
     await this.compareClocks(askedAt - now)
     this.checked = { result: undefined, mark, start: starts.at(-1)?.[0] }
-    const since = Math.min(...marks.map(each => lostSince(each, memory)))
-    if (!memory.missing.length && since === Infinity) return this.forget(latest)
+    const since = Math.min(...marks.map(each => lostSince(each, status)))
+    if (!status.missing.length && since === Infinity) return this.forget(latest)
     console.warn('The service went back in time')
     await this.sendAgain(since)
   }
@@ -145,8 +145,8 @@ export class Recovery {
     const requests = found.flatMap(({ values }) => values.map(String)).filter(Boolean)
     const missing = new Set<string>()
     for (const part of inParts(requests, mostAtOnce)) {
-      const memory = await askMemory(part)
-      for (const request of memory.missing) missing.add(request)
+      const status = await askSyncStatus(part)
+      for (const request of status.missing) missing.add(request)
     }
     return missing
   }
@@ -169,7 +169,7 @@ export class Recovery {
  * Marks only grow, also after a restore, so a later one doesn't tell. But no start that came after this mark began
  * below it, unless the service was restored in between.
  */
-function lostSince({ mark, start }: KnownMark, { mark: latest, starts }: Memory) {
+function lostSince({ mark, start }: KnownMark, { mark: latest, starts }: SyncStatus) {
   if (mark > latest) return latest
   const later = starts.slice(starts.findIndex(([id]) => id === start) + 1)
   return later.findLast(([, began]) => began < mark)?.[1] ?? Infinity

@@ -37,7 +37,7 @@ const lastShelves = perEdition((): { shelves: readonly Shelf[]; selected: number
 }))
 
 /** How long a search waits for topics that aren't here yet. */
-const patienceMs = 8000
+const timeoutMs = 8000
 
 /** The last selected tab, for when the learner comes back to this place. */
 const lastRoots = new WeakMap<Place, Id>()
@@ -270,7 +270,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
     this.showFound()
     if (!words) return
     const isWhole = await within(
-      patienceMs,
+      timeoutMs,
       this.fillOthers(true).then(() => true),
       false,
     )

@@ -41,7 +41,7 @@ import { TopicView } from './topic-view'
 const withoutTheory: readonly number[] = [TopicType.cards, TopicType.vocabulary, TopicType.own]
 
 /** How long a tap waits for what is being sent. */
-const patienceMs = 2000
+const timeoutMs = 2000
 
 /** Shows the learner's progress in a topic, and starts a practice of it or of one bucket. */
 export class TopicActivity extends Activity<'topic'> implements TopicScreen {
@@ -244,8 +244,8 @@ export class TopicActivity extends Activity<'topic'> implements TopicScreen {
   }
 
   private async changeTopic() {
-    // What the learner has just added may have been sent meanwhile. On a bad line, that would take too long.
-    await within(patienceMs, this.findWaiting(), undefined)
+    // What the learner has just added may have been sent meanwhile. On a bad connection, that would take too long.
+    await within(timeoutMs, this.findWaiting(), undefined)
     const { cards, counts, isLocal } = this.view
     const card = [...cards.values()].find(card => card !== undefined)
     return this.editor.changeTopic(card, !isLocal && Boolean(counts?.all))

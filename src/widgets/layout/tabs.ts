@@ -30,7 +30,7 @@ export class Tabs extends LitElement {
 
   /** The page to which a tap scrolls. The pages in between aren't selected. */
   private heading?: number
-  private patience?: ReturnType<typeof setTimeout>
+  private endTimer?: ReturnType<typeof setTimeout>
   private hasPages = false
 
   protected override render() {
@@ -100,10 +100,10 @@ export class Tabs extends LitElement {
   private scrollToSelected(behavior: ScrollBehavior) {
     this.heading = behavior === 'smooth' ? this.selected : undefined
     scrollToPage(this.pages, this.selected, behavior)
-    clearTimeout(this.patience)
+    clearTimeout(this.endTimer)
     // If a page changes its size while scrolling, the browser jumps back, so this makes sure that the
     // target is reached.
-    if (behavior === 'smooth') this.patience = setTimeout(() => this.endLate(), longestWayMs)
+    if (behavior === 'smooth') this.endTimer = setTimeout(() => this.endLate(), longestWayMs)
   }
 
   private endLate() {

@@ -11,7 +11,7 @@ import { highlight } from './highlight'
 import { loadTypesetter } from './typesetter'
 
 /** How long formulas may take, on a connection that hangs, until the learner sees their source. */
-const patienceMs = 8000
+const timeoutMs = 8000
 
 let sanitise: typeof import('./sanitise').sanitise | undefined
 
@@ -109,7 +109,7 @@ export class Markup extends LitElement {
     content.append(...this.place.childNodes)
     this.place.append(content)
     content.className = 'waiting'
-    await within(patienceMs, this.typeset(content), undefined)
+    await within(timeoutMs, this.typeset(content), undefined)
     content.className = ''
   }
 

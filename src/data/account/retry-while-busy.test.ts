@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { CallFailure } from '../../remote'
-import { patiently } from './patience'
+import { retryWhileBusy } from './retry-while-busy'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -19,9 +19,9 @@ test('who registers with hundreds of others waits for minutes, and for nothing t
   const busy = new CallFailure('network', '503', 503)
   const taken = new CallFailure('refused', 'No', 400)
   const outcomes = Promise.allSettled([
-    patiently(failing(busy, 8)),
-    patiently(failing(busy, 100)),
-    patiently(failing(taken, 1)),
+    retryWhileBusy(failing(busy, 8)),
+    retryWhileBusy(failing(busy, 100)),
+    retryWhileBusy(failing(taken, 1)),
   ])
   await vi.runAllTimersAsync()
   expect(await outcomes).toEqual([

@@ -4,17 +4,17 @@ import { headersOf } from '../callers/caller'
 import type { Service } from '../requests/service'
 import { allowAnyOrigin, failureOf, forAnyOrigin, log } from './http'
 
-const memoryAddress = '/tavrin/memory'
+const statusAddress = '/tavrin/memory'
 
 /** In bytes: more than a device asks about at once. */
 const longest = 64 * 1024
 
 /**
- * Tells devices which of their requests the service remembers. After a restore from a backup, they send
- * again what is missing.
+ * Tells devices which of their requests the service has carried out. After a restore from a backup, they send again
+ * what it lacks.
  */
-export function tellSentRequests(server: FastifyInstance, service: Service) {
-  allowAnyOrigin(server, memoryAddress)
+export function offerSyncStatus(server: FastifyInstance, service: Service) {
+  allowAnyOrigin(server, statusAddress)
   const options: RouteShorthandOptions = {
     bodyLimit: longest,
     errorHandler(error, _request, reply) {
@@ -23,10 +23,10 @@ export function tellSentRequests(server: FastifyInstance, service: Service) {
       return reply.headers(forAnyOrigin).code(status).send(text)
     },
   }
-  server.post(memoryAddress, options, async (request, reply) => {
+  server.post(statusAddress, options, async (request, reply) => {
     const requests = requestsIn(request.body)
-    const memory = await service.recall(headersOf(request), requests, reply.raw)
-    return reply.headers(forAnyOrigin).send(memory)
+    const status = await service.syncStatus(headersOf(request), requests, reply.raw)
+    return reply.headers(forAnyOrigin).send(status)
   })
 }
 

@@ -14,7 +14,7 @@ import { startServer } from './server'
 
 const service = useService()
 
-async function recall({ address, session }: Device, body: unknown) {
+async function syncStatus({ address, session }: Device, body: unknown) {
   const headers = { [sessionHeader]: session }
   const request = { method: 'POST', headers, body: JSON.stringify(body) }
   const answer = await fetch(`${address}/tavrin/memory`, request)
@@ -26,13 +26,13 @@ test('a learner hears which requests never came, and nobody else does', async ()
   const before = Date.now()
   const records = [ann.progress('7')]
   await ann.call('updateCardProgress', { records }, { [requestHeader]: 'sent' })
-  const { missing, mark } = await recall(ann, ['sent', 'lost'])
+  const { missing, mark } = await syncStatus(ann, ['sent', 'lost'])
   expect(missing).toEqual(['lost'])
   expect(mark).toBeGreaterThanOrEqual(before)
   const ben = await service.learner('ben_jones')
-  expect((await recall(ben, ['sent'])).missing).toEqual(['sent'])
-  expect(await recall(service.guest(), ['sent'])).toBe(401)
-  for (const nonsense of [{}, 'sent', [1], null]) expect(await recall(ann, nonsense)).toBe(400)
+  expect((await syncStatus(ben, ['sent'])).missing).toEqual(['sent'])
+  expect(await syncStatus(service.guest(), ['sent'])).toBe(401)
+  for (const nonsense of [{}, 'sent', [1], null]) expect(await syncStatus(ann, nonsense)).toBe(400)
 })
 
 test('requests are remembered that came while the clock was a year behind', async () => {
@@ -54,7 +54,7 @@ test('requests are remembered that came while the clock was a year behind', asyn
   const other = await start()
   await other.deleteOld()
   await other.close()
-  expect((await recall(eve, ['sent'])).missing).toEqual([])
+  expect((await syncStatus(eve, ['sent'])).missing).toEqual([])
   await server.close()
   remove()
   rmSync(uploadFolder, { recursive: true })

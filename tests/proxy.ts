@@ -1,7 +1,7 @@
 import { connect, createServer, type Socket } from 'node:net'
 
 /** A proxy that simulates a broken connection: it closes open connections and refuses new ones. */
-export async function startLine(address: string) {
+export async function startProxy(address: string) {
   const { hostname, port } = new URL(address)
   const sockets = new Set<Socket>()
   let isCut = false

@@ -2,16 +2,16 @@ import { session } from '../../core/session'
 import type { CallFailure } from '../../remote'
 
 /** Passwords take the service some time, and on the first morning of a school, hundreds register at once. */
-const patienceMs = 2 * 60_000
+const timeoutMs = 2 * 60_000
 const pauseMs = 2000
 
 /** The service is too busy, or a proxy before it finds no process that answers in time. */
 const busy: readonly (number | undefined)[] = [502, 503, 504]
 
 /** Repeats a call for as long as the service is too busy for it. It must be one that may arrive twice. */
-export async function patiently<T>(send: () => Promise<T>): Promise<T> {
+export async function retryWhileBusy<T>(send: () => Promise<T>): Promise<T> {
   const own = session()
-  const end = Date.now() + patienceMs
+  const end = Date.now() + timeoutMs
   for (;;) {
     try {
       return await send()

@@ -5,10 +5,10 @@ import { CallFailure } from './failure'
 import { followRefusal } from './refused-session'
 import { repeated } from './repeated'
 
-const patienceMs = 30_000
+const timeoutMs = 30_000
 
-/** What the service remembers of a learner. */
-export interface Memory {
+/** What the service has of a learner, from which a device sees whether it was restored from a backup. */
+export interface SyncStatus {
   /** Those of the requests that it has never carried out. */
   readonly missing: readonly string[]
   /** The mark of the learner's last change. */
@@ -20,16 +20,16 @@ export interface Memory {
 }
 
 /**
- * Asks which requests the service remembers. Not a method of the wire format, whose answers are records. Throws a
- * `CallFailure`.
+ * Also asks which of these requests the service lacks. This is no method of the wire format, whose answers are records.
+ * Throws a `CallFailure`.
  */
-export const askMemory = (requests: readonly string[]) =>
+export const askSyncStatus = (requests: readonly string[]) =>
   repeated(() => askOnce(requests), { retries: 1, online: false })
 
-async function askOnce(requests: readonly string[]): Promise<Memory> {
+async function askOnce(requests: readonly string[]): Promise<SyncStatus> {
   const own = session()
   await connection.settle()
-  const response = await request('tavrin/memory', patienceMs, {
+  const response = await request('tavrin/memory', timeoutMs, {
     method: 'POST',
     headers: { [sessionHeader]: connection.session },
     body: JSON.stringify(requests),
@@ -37,7 +37,7 @@ async function askOnce(requests: readonly string[]): Promise<Memory> {
   const { ok, status } = response
   followRefusal(status, own)
   if (!ok) throw new CallFailure(status < 500 ? 'refused' : 'network', String(status), status)
-  const memory = await response.json().catch(() => undefined)
-  if (!Array.isArray(memory?.missing)) throw new CallFailure('network', 'Not the service')
-  return memory
+  const answer = await response.json().catch(() => undefined)
+  if (!Array.isArray(answer?.missing)) throw new CallFailure('network', 'Not the service')
+  return answer
 }
