@@ -74,14 +74,14 @@ async function load(voice: string, slowness: number): Promise<Say> {
   const { memory, _start: run } = instance.exports as { memory: WebAssembly.Memory; _start(): void }
   // The program is made for a single run. To start it again takes longer than to speak.
   const fresh = new Uint8Array(memory.buffer).slice()
-  let begin = () => {
+  let runProgram = () => {
     wasi.start(instance)
-    begin = run
+    runProgram = run
   }
   return text => {
     writeFileSync(join(folder, 'text'), text)
     new Uint8Array(memory.buffer).fill(0, fresh.length).set(fresh)
-    begin()
+    runProgram()
     return samplesIn(readFileSync(join(folder, 'said.wav')))
   }
 }

@@ -276,7 +276,7 @@ const british = (currency: string) =>
     .replace('British pound', 'pound sterling')
     .replace('Guyanese', 'Guyana')
 
-const begin = (unit: string) => unit.slice(0, 2)
+const firstLetters = (unit: string) => unit.slice(0, 2)
 
 export function currencies(region: string): Question[] {
   const all = famousFirst(countries.filter(unless(doubtfulMoney)).filter(within(region)))
@@ -298,10 +298,11 @@ export function currencies(region: string): Question[] {
     // Excludes similar wrong answers, which would be half right ("franc" for "CFA franc") or confusing
     // ("som" and "soʻm").
     const fits = (other: string) =>
-      !unit.includes(other) && !other.includes(unit) && begin(unit) !== begin(other)
+      !unit.includes(other) && !other.includes(unit) && firstLetters(unit) !== firstLetters(other)
     const others = [...units, ...usual].filter(fits)
     const unlike = others.filter(
-      (other, index) => others.findIndex(each => begin(each) === begin(other)) === index,
+      (other, index) =>
+        others.findIndex(each => firstLetters(each) === firstLetters(other)) === index,
     )
     return newQuestion(country.cca2, {
       text: `What is the currency of ${inSentence(country)}?`,

@@ -14,18 +14,18 @@ class Connection extends EventEmitter {
 
 test('where there is no room left, whoever has the most gives up the last', () => {
   const transfers = new Transfers(100)
-  const begin = (id: string, bytes: number, group = 'school') => {
+  const add = (id: string, bytes: number, group = 'school') => {
     const connection = new Connection()
-    transfers.begin({ id, group, connection }, bytes)
+    transfers.add({ id, group, connection }, bytes)
     return connection
   }
-  const [first, second, ann] = [begin('greedy', 40), begin('greedy', 30), begin('ann', 25)]
-  begin('elsewhere', 90, 'home')
-  const ben = begin('ben', 25)
+  const [first, second, ann] = [add('greedy', 40), add('greedy', 30), add('ann', 25)]
+  add('elsewhere', 90, 'home')
+  const ben = add('ben', 25)
   expect([first, second, ann, ben].map(({ closed }) => closed)).toEqual([false, true, false, false])
   // Nobody has more than this one would.
-  expect(() => begin('cora', 41)).toThrow(Unavailable)
+  expect(() => add('cora', 41)).toThrow(Unavailable)
   first.destroy()
-  begin('cora', 41)
+  add('cora', 41)
   expect([ann.closed, ben.closed]).toEqual([false, false])
 })

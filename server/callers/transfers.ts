@@ -23,7 +23,7 @@ export class Transfers {
   ) {}
 
   /** Counts a transfer until its connection closes. */
-  begin({ id: caller, group, connection }: GroupMember, bytes: number) {
+  add({ id: caller, group, connection }: GroupMember, bytes: number) {
     if (connection.closed) return
     const { running } = this
     const own: Transfer = { caller, group, bytes, connection }

@@ -16,7 +16,7 @@ export const conversations = defineMethods({
     storesMore: true,
     async run(caller, { userId, otherId = '' }, context) {
       const { id: own } = caller.signedIn(userId)
-      return (await find(context.store, [await begin(own, otherId, context)]))[0]
+      return (await find(context.store, [await findOrCreate(own, otherId, context)]))[0]
     },
   },
   getConversationById: {
@@ -105,7 +105,7 @@ async function find(store: Store, ids: readonly Id[]): Promise<Conversation[]> {
   })
 }
 
-async function begin(own: string, other: string, context: ServiceContext) {
+async function findOrCreate(own: string, other: string, context: ServiceContext) {
   const { people, store } = context
   await people.mustExist(other)
   // Two learners have one conversation, whichever of them opens it first.

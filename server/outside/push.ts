@@ -60,11 +60,11 @@ export class Push {
    */
   tell(userId: string, text: string, isWanted: (signal: AbortSignal) => Promise<boolean>) {
     const tellAll = async () => {
-      for (const token of await this.tokensOf(userId)) this.begin(() => this.send(token, text))
+      for (const token of await this.tokensOf(userId)) this.enqueue(() => this.send(token, text))
     }
     this.store.afterwards(() => {
       isWanted(this.closing.signal).then(
-        isIt => isIt && this.begin(tellAll),
+        isIt => isIt && this.enqueue(tellAll),
         error => this.warn(error),
       )
     })
@@ -78,7 +78,7 @@ export class Push {
     return found.map(({ pushToken }) => pushToken)
   }
 
-  private begin(act: () => Promise<void>) {
+  private enqueue(act: () => Promise<void>) {
     if (this.closing.signal.aborted || this.waiting.length >= mostWaiting) return
     this.waiting.push(act)
     void this.work()

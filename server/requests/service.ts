@@ -98,7 +98,7 @@ export class Service {
         const caller = await this.callerOf(headers, connection)
         const reply = await this.carryOut(text, caller)
         // The caller takes it in its own time, and holds up nobody else by then.
-        if (reply.text.length > longReply) this.transfers.begin(caller, reply.text.length)
+        if (reply.text.length > longReply) this.transfers.add(caller, reply.text.length)
         return reply
       })
     } catch (error) {
@@ -139,7 +139,7 @@ export class Service {
   async makeRoom(headers: RequestHeaders, bytes: number, connection: RequestConnection) {
     const caller = await withTimeout(() => this.callerOf(headers, connection))
     checkSize(caller, bytes)
-    this.transfers.begin(caller, bytes)
+    this.transfers.add(caller, bytes)
   }
 
   private callerOf(headers: RequestHeaders, connection?: RequestConnection) {

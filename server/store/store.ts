@@ -166,7 +166,7 @@ export abstract class Store<Connection = unknown> {
         transaction.isOver = true
       }
     })
-    for (const act of afterwards) this.begin(act)
+    for (const act of afterwards) this.runDetached(act)
     return result
   }
 
@@ -280,11 +280,11 @@ export abstract class Store<Connection = unknown> {
   afterwards(act: () => void) {
     const { transaction } = this
     if (transaction) transaction.afterwards.push(act)
-    else this.begin(act)
+    else this.runDetached(act)
   }
 
-  /** What goes on after the call has none of its limits. */
-  private begin(act: () => void) {
+  /** Runs what goes on after the call, without its limits. */
+  private runDetached(act: () => void) {
     this.surroundings.run({}, act)
   }
 

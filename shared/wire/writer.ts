@@ -115,17 +115,17 @@ export class Writer {
     switch (field.kind) {
       case 'Long':
       case 'long':
-        this.begin(signatures.long)
+        this.type(signatures.long)
         return this.long(value)
       case 'Integer':
       case 'int':
-        this.begin(signatures.int)
+        this.type(signatures.int)
         return this.int(value)
       case 'text':
-        this.begin(signatures.text)
+        this.type(signatures.text)
         return this.text(value as string)
       case 'boolean':
-        this.begin(signatures.boolean)
+        this.type(signatures.boolean)
         this.values.push(value ? 1 : 0)
         return
       case 'list':
@@ -160,12 +160,12 @@ export class Writer {
   private beginList(list: unknown[]) {
     if (!Array.isArray(list)) throw this.unwritable(list, 'list')
     if (list.length === 0) {
-      this.begin(signatures.list)
+      this.type(signatures.list)
       this.values.push(0)
       return false
     }
     if (this.wasWritten(list)) return false
-    this.begin(signatures.list, list)
+    this.type(signatures.list, list)
     this.values.push(list.length)
     this.deeper()
     return true
@@ -174,7 +174,7 @@ export class Writer {
   private beginMap(map: Map<unknown, unknown>) {
     if (!(map instanceof Map)) throw this.unwritable(map, 'map')
     if (this.wasWritten(map)) return false
-    this.begin(signatures.map, map)
+    this.type(signatures.map, map)
     this.values.push(map.size)
     this.deeper()
     return true
@@ -196,7 +196,7 @@ export class Writer {
       const name = type?.name ?? value.constructor?.name ?? 'Object'
       throw new WireFailure('unwritable', `could not get type signature for ${name}`)
     }
-    this.begin(form.signature, value)
+    this.type(form.signature, value)
     this.deeper()
     for (const [name, field] of form.fields) {
       this.fieldName = name
@@ -205,7 +205,8 @@ export class Writer {
     this.depth--
   }
 
-  private begin(signature: string, value?: object) {
+  /** Writes the type of a value. Objects are numbered, so that a later one can refer to them. */
+  private type(signature: string, value?: object) {
     if (value) this.objectNumbers.set(value, this.objectCount)
     this.objectCount++
     this.text(signature)

@@ -56,8 +56,8 @@ export function listen(path: string, listener: Listener, signal: AbortSignal) {
   plan()
   // The service tells of a new subscription. Others may have subscribed to this path before.
   const isWaiting = connection.isOnline() && !stream?.hears(path)
-  const begin = () => isCalled || signal.aborted || own()
-  setTimeout(begin, isWaiting ? subscribingMs : 0)
+  const callFirst = () => isCalled || signal.aborted || own()
+  setTimeout(callFirst, isWaiting ? subscribingMs : 0)
 }
 
 /** Combines changes that are made at the same time. */

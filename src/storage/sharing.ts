@@ -11,7 +11,7 @@ export interface SharedFiles {
 export type SharingNews = 'elsewhere' | 'unanswered' | 'here'
 
 /** How long a hidden window keeps the files for what may follow. */
-const restMs = 200
+const idleMs = 200
 const shortPauseMs = 50
 const longPauseMs = 1000
 /** With short pauses, these take more than five seconds. */
@@ -50,7 +50,7 @@ const transitions: Readonly<Record<State, Partial<Record<SharingEvent, State>>>>
  * later, and then it could no longer be asked. It takes them again for a moment if it has something to do and nobody
  * else has them.
  *
- * Nobody waits in line for the lock, since a window that was stopped meanwhile would still get it. If one is stopped
+ * Nobody queues for the lock, since a window that was stopped meanwhile would still get it. If one is stopped
  * just when it gets the lock, others take it away after a while. That is safe, since the files can only be open once.
  */
 export class Sharing {
@@ -61,7 +61,7 @@ export class Sharing {
   private uses = 0
   private gaveWayAt = Number.NEGATIVE_INFINITY
   private taking?: Promise<void>
-  private resting?: ReturnType<typeof setTimeout>
+  private idleTimer?: ReturnType<typeof setTimeout>
   private unlock = () => {}
   private endPause = () => {}
 
@@ -82,27 +82,27 @@ export class Sharing {
 
   /** Runs work with the files. It must not wait for the network, since other windows may wait for the files. */
   async use<T>(work: () => T | Promise<T>): Promise<T> {
-    this.begin()
+    this.hold()
     try {
       await this.take()
       return await work()
     } finally {
       this.uses--
-      this.restSoon()
+      this.giveBackSoon()
     }
   }
 
-  /** Once the files are here, they stay until `end`. */
-  begin() {
+  /** Once the files are here, they stay until `release`. */
+  hold() {
     this.uses++
   }
 
   /** Must begin a task of its own, as files are closed only then. */
-  end() {
+  release() {
     this.uses--
     // The next work may already have been asked for, and after it yet another.
-    if (this.state === 'giving' || this.state === 'parting') this.rest()
-    this.restSoon()
+    if (this.state === 'giving' || this.state === 'parting') this.giveBack()
+    this.giveBackSoon()
   }
 
   /** Makes all transitions, and does what the new state asks for. */
@@ -114,17 +114,17 @@ export class Sharing {
     if (state === 'used') this.tell('here')
     // The next request tries again, and tells the page.
     else if (state === 'asking' || state === 'beside') this.take().catch(console.warn)
-    else if (state === 'giving' || state === 'parting') this.rest()
-    this.restSoon()
+    else if (state === 'giving' || state === 'parting') this.giveBack()
+    this.giveBackSoon()
   }
 
   /** Gives the files back soon if this window isn't in use, unless more follows. */
-  private restSoon() {
-    clearTimeout(this.resting)
-    if (this.state !== 'used') this.resting = setTimeout(() => this.rest(), restMs)
+  private giveBackSoon() {
+    clearTimeout(this.idleTimer)
+    if (this.state !== 'used') this.idleTimer = setTimeout(() => this.giveBack(), idleMs)
   }
 
-  private rest() {
+  private giveBack() {
     if (!transitions[this.state].closed || this.uses > 0) return
     try {
       this.files.close()

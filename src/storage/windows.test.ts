@@ -37,13 +37,13 @@ function serve(browser: Browser, version: string) {
   browser.served.set('/content/manifest.json', new TextEncoder().encode(list))
 }
 
-async function begin(browser: Browser, version?: App) {
+async function openPage(browser: Browser, version?: App) {
   const window = browser.open(version ?? app)
   const { open } = await browser.until(window.page.start(news => window.news.push(news)))
   await browser.until(open('content'))
   return { ...window.page, window, open }
 }
-type Page = Awaited<ReturnType<typeof begin>>
+type Page = Awaited<ReturnType<typeof openPage>>
 
 const notes = ({ databases, Note }: Page) => databases().learner.store(Note)
 const write = (page: Page, id: string, noteContent = id) =>
@@ -67,14 +67,14 @@ afterEach(() => {
 })
 
 test('a device with hardly any room opens again and again, and keeps nothing unfinished', async () => {
-  const first = await begin(browser)
+  const first = await openPage(browser)
   await browser.until(first.open('vocabulary'))
   await browser.until(first.open('dictionary'))
   await browser.until(write(first, 'kept'))
   const files = browser.files()
   for (const room of [nameSize - 1, nameSize, nameSize + 600, nameSize + 4000]) {
     browser.room = room
-    const next = await begin(browser)
+    const next = await openPage(browser)
     expect(await browser.until(read(next))).toEqual(['kept'])
     browser.room = room
     browser.turnTo(first.window)
@@ -86,15 +86,15 @@ test('a device with hardly any room opens again and again, and keeps nothing unf
 
 test('a new device without room says so', async () => {
   browser.room = 0
-  await expect(begin(browser)).rejects.toMatchObject({ problem: 'full' })
+  await expect(openPage(browser)).rejects.toMatchObject({ problem: 'full' })
 })
 
 test('a window from before an update of the content leaves the new one alone', async () => {
   const topic = async ({ databases, Topic }: Page) =>
     (await databases().content.store(Topic).load())[0]?.name
-  const old = await begin(browser)
+  const old = await openPage(browser)
   serve(browser, '2')
-  const next = await begin(browser)
+  const next = await openPage(browser)
   await browser.pass(5000)
   expect(await browser.until(topic(next))).toBe('2')
   for (let times = 2; times > 0; times--) {
@@ -118,8 +118,8 @@ test('after an update of the tables, only what an old window has fetched is fetc
     marks(page).save([page.KnownMark.create({ id, mark })])
   const known = async (page: Page) =>
     (await browser.until(marks(page).load('true ORDER BY id'))).map(({ mark }) => mark)
-  const old = await begin(browser)
-  const next = await begin(browser, later)
+  const old = await openPage(browser)
+  const next = await openPage(browser, later)
   await browser.until(know(next, 'CardProgress ann 7', 100))
   await browser.until(know(next, 'Topic ann 7', 90))
   for (let times = 2; times > 0; times--) {
@@ -136,7 +136,7 @@ test('after an update of the tables, only what an old window has fetched is fetc
 })
 
 test('a change that waits in a hidden window is made once, and replaces nothing newer', async () => {
-  const [first, second] = [await begin(browser), await begin(browser)]
+  const [first, second] = [await openPage(browser), await openPage(browser)]
   const waiting = write(first, 'a', 'old')
   await browser.pass(1)
   first.window.isFrozen = true
@@ -152,7 +152,11 @@ test('a change that waits in a hidden window is made once, and replaces nothing 
 })
 
 test('a change that waits for another window outlives its own', async () => {
-  const [first, second, third] = [await begin(browser), await begin(browser), await begin(browser)]
+  const [first, second, third] = [
+    await openPage(browser),
+    await openPage(browser),
+    await openPage(browser),
+  ]
   first.window.news.length = 0
   browser.turnTo(first.window)
   while (!first.window.news.includes('here')) await browser.pass(1)
@@ -163,7 +167,7 @@ test('a change that waits for another window outlives its own', async () => {
     await browser.pass(10)
     page.window.kill()
   }
-  expect(await browser.until(read(await begin(browser)))).toEqual(['a', 'b'])
+  expect(await browser.until(read(await openPage(browser)))).toEqual(['a', 'b'])
 })
 
 /** The answers of a game, of which one card each was right. */
@@ -193,7 +197,7 @@ const answered = async ({ learner }: Page) =>
   (await learner().progress.load()).filter(({ history }) => history.length === 1).length
 
 test('a game that is open in one window isn’t saved by another before it ends', async () => {
-  const [first, second] = [await begin(browser), await begin(browser)]
+  const [first, second] = [await openPage(browser), await openPage(browser)]
   browser.turnTo(first.window)
   await browser.pass(2000)
   const search = second.recordLostGame()
@@ -211,10 +215,10 @@ const logIn = ({ accept, UserInfo }: Page, id: string) =>
   accept(UserInfo.create({ id, name: id, account: id }), `session of ${id}`)
 
 test('a log-out that waits in a hidden window concerns only who was logged in there', async () => {
-  const first = await begin(browser)
+  const first = await openPage(browser)
   browser.isOnline = false
   await browser.until(logIn(first, 'ann'))
-  const second = await begin(browser)
+  const second = await openPage(browser)
   expect(second.userId()).toBe('ann')
   const waiting = first.logOut()
   await browser.until(second.logOut())
@@ -224,19 +228,19 @@ test('a log-out that waits in a hidden window concerns only who was logged in th
   await browser.pass(5000)
   browser.turnTo(second.window)
   await browser.pass(5000)
-  expect([second.userId(), (await begin(browser)).userId()]).toEqual(['bob', 'bob'])
+  expect([second.userId(), (await openPage(browser)).userId()]).toEqual(['bob', 'bob'])
   browser.turnTo(first.window)
   await browser.pass(5000)
   expect(first.userId()).toBe('bob')
 })
 
 test('whoever logs out in one window keeps the answers of a game that is open in another', async () => {
-  const first = await begin(browser)
+  const first = await openPage(browser)
   browser.isOnline = false
   await browser.until(logIn(first, 'ann'))
   first.announceGame('game')
   await browser.until(answer(first, 'game', 3))
-  const second = await begin(browser)
+  const second = await openPage(browser)
   const agree = vi.fn(async () => true)
   await browser.until(second.recordOpenGames())
   await browser.until(second.logOut(agree))
@@ -246,7 +250,7 @@ test('whoever logs out in one window keeps the answers of a game that is open in
 })
 
 test('only a device whose data is gone says who was logged in', async () => {
-  const first = await begin(browser)
+  const first = await openPage(browser)
   browser.isOnline = false
   await browser.until(logIn(first, 'ann'))
   const stored = new Map(browser.preferences)
@@ -257,14 +261,14 @@ test('only a device whose data is gone says who was logged in', async () => {
   first.window.kill()
   // Browsers write these texts only after a while.
   restore()
-  const second = await begin(browser)
+  const second = await openPage(browser)
   expect(await browser.until(second.lostLogin())).toBe('')
   await browser.until(logIn(second, 'ann'))
   second.window.kill()
   browser.disk.entries.clear()
   browser.journal.clear()
   browser.isOnline = true
-  const third = await begin(browser)
+  const third = await openPage(browser)
   expect(await browser.until(third.lostLogin())).toBe('ann')
 })
 
@@ -275,7 +279,7 @@ test.each(seeds)(
   async seed => {
     browser = new Browser(seed)
     serve(browser, '1')
-    const pages = [await begin(browser)]
+    const pages = [await openPage(browser)]
     const made = new Set<string>()
     let count = 0
     const one = <T>(all: readonly T[]) => all[Math.floor(browser.random() * all.length)]!
@@ -307,7 +311,7 @@ test.each(seeds)(
       async () => {
         if (pages.length > 3) return
         try {
-          pages.push(await begin(browser))
+          pages.push(await openPage(browser))
         } catch {
           // The learner sees why, and closes the window.
           ;[...browser.windows].at(-1)!.kill()
@@ -331,7 +335,7 @@ test.each(seeds)(
       browser.turnTo(window)
       await browser.pass(3000)
     }
-    const { databases } = await begin(browser)
+    const { databases } = await openPage(browser)
     const rows = await browser.until(
       databases().learner.query("SELECT id, content FROM Kept WHERE id LIKE 'change %'"),
     )

@@ -57,7 +57,7 @@ const databases = createEngine(loading, async plan => {
 })
 const engine: Engine = {
   ...databases,
-  keep: async isKept => (isKept ? sharing.begin() : sharing.end()),
+  keep: async isKept => (isKept ? sharing.hold() : sharing.release()),
 }
 
 self.onmessage = async ({ data }: MessageEvent<WorkerMessage>) => {

@@ -87,7 +87,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     const { result } = await ask('getCardProgress', { userId, appId, from: 1, to })
     const passages = result.filter(({ cardType }) => cardType === CardType.passage)
     if (passages.length) await this.fetchOf(await this.partsOf(passages))
-    return this.exchange.take({ result })
+    return this.exchange.storeReply({ result })
   }
 
   /** The questions of passages, by which these count. They have no date of their own. */
@@ -105,7 +105,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     let hasNews = false
     for (const part of inParts(cardIds, mostIds)) {
       const { result } = await ask('getProgressOfCards', { userId, cardIds: part, appId })
-      hasNews = (await this.exchange.take({ result })) || hasNews
+      hasNews = (await this.exchange.storeReply({ result })) || hasNews
     }
     return hasNews
   }

@@ -57,7 +57,10 @@ async function fetchNote(exchange: Exchange<Note>, cardId: Id) {
   // After a restore of the service, its older note would replace the one here.
   if (await noteOf(here, cardId)) await checkService()
   const { result, mark } = await ask('getNoteFromServer', { cardId, appId, userId })
-  return { hasNews: result !== undefined && (await exchange.take({ result: [result] })), mark }
+  return {
+    hasNews: result !== undefined && (await exchange.storeReply({ result: [result] })),
+    mark,
+  }
 }
 
 /**

@@ -76,7 +76,7 @@ class OwnTable<T extends Card | Topic> extends SyncedTable<T> {
   async accept(records: readonly T[], reply?: Reply<unknown>): Promise<void> {
     const { here } = this
     if (reply) await here.database.write(here.knowing(reply, `made ${here.markId}`))
-    await this.exchange.take({ result: records })
+    await this.exchange.storeReply({ result: records })
   }
 }
 
@@ -125,7 +125,8 @@ export class OwnCardTable extends OwnTable<Card> {
           continue
         }
         const { mark, result } = reply
-        hasNews = (await this.exchange.take({ result: [...result.values()].flat() })) || hasNews
+        hasNews =
+          (await this.exchange.storeReply({ result: [...result.values()].flat() })) || hasNews
         for (const id of parentIds) {
           // With a mark, the reply has only the first part of very many cards.
           const isPart = (result.get(id)?.length ?? 0) >= (limit ?? partLength)
@@ -162,7 +163,7 @@ export class OwnTopicTable extends OwnTable<Topic> {
       const sinceOf = new Map(result.map(({ id }): [Id, number] => [id!, -1]))
       for (const { id } of await this.load()) sinceOf.set(id!, since)
       const hasNewCards = await this.cards.fetchOf(sinceOf)
-      const hasNewTopics = await this.exchange.take({ ...reply, since })
+      const hasNewTopics = await this.exchange.storeReply({ ...reply, since })
       hasNews ||= hasNewTopics || hasNewCards
       hasMore = result.length >= partLength && mark > since
     }

@@ -75,11 +75,11 @@ async function scroll(length = Number.POSITIVE_INFINITY) {
   return list.items.map(({ id }) => id!)
 }
 
-const begin = () =>
+const signIn = () =>
   beginSession(UserInfo.create({ id: ann.userId, account: 'ann', loggedIn: true }))
 
 test('the list goes on to the first conversation, each once, while an old one moves up', async () => {
-  begin()
+  signIn()
   const latest = await scroll(190)
   const parentId = '2251799813685300'
   expect(latest).not.toContain(parentId)
@@ -97,7 +97,7 @@ test('the list goes on to the first conversation, each once, while an old one mo
 })
 
 test('a deleted message is shown neither in the list of conversations nor among the notices', async () => {
-  begin()
+  signIn()
   await scroll(10)
   const parentId = '2251799813685300'
   const write = (content: string) => {
@@ -122,7 +122,7 @@ test('a deleted message is shown neither in the list of conversations nor among 
 })
 
 test('all new notices count until the learner has looked at the list, on each device', async () => {
-  begin()
+  signIn()
   await countNotices()
   const before = unreadCount()
   expect(before).toBeGreaterThanOrEqual(count)
@@ -136,7 +136,7 @@ test('all new notices count until the learner has looked at the list, on each de
   await markNotices(items, 1)
   expect(await seeOlderNotices()).toHaveLength(before - 1 - items.length)
   expect(await recount()).toBe(0)
-  begin()
+  signIn()
   expect(await recount()).toBe(0)
   await bob.call('addFriends', { userId: bob.userId, friendId: ann.userId })
   await vi.waitFor(async () => expect(await recount()).toBe(1))
@@ -154,7 +154,7 @@ test('a reply that was read counts no more, however many notices came later', as
   const cleo = new Device(server.address)
   await cleo.signUp('cleo-jones')
   replies.push(await write(cleo, comment, TalkType.reply))
-  begin()
+  signIn()
   const isReply = ({ kind }: MessageInfo) => kind === MessageKind.reply
   await vi.waitFor(async () => {
     await countNotices()
@@ -168,7 +168,7 @@ test('a reply that was read counts no more, however many notices came later', as
     later.run(`${9000 + index}`, appId, ann.userId, `${index}`, Date.now() + 1000 + index, index)
   }
   data.close()
-  begin()
+  signIn()
   await countNotices()
   const before = unreadCount()
   const reading = new AbortController()
@@ -181,7 +181,7 @@ test('a reply that was read counts no more, however many notices came later', as
 })
 
 test('the latest of thousands of friends is in their list, too', async () => {
-  begin()
+  signIn()
   await friends().loadMore()
   expect(friends().items).toMatchObject([{ userId: bob.userId }])
 })

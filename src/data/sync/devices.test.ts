@@ -203,13 +203,13 @@ test('a game counts once and whole, whenever its learner logs out or a guest sig
   await phone.signUp({ ...form, account: 'restless' })
   const learner = currentUser()
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  /** Records the stored answers. Somebody else begins when this reads the database for the nth time. */
-  const recordUntil = async (time: number, begin: () => unknown) => {
+  /** Records the stored answers. Acts when this reads the database for the nth time. */
+  const recordUntil = async (time: number, act: () => unknown) => {
     const database = phone.databases.learner
     const { read } = database
     let times = 0
     const reading = vi.spyOn(database, 'read').mockImplementation((...args) => {
-      if (++times === time) begin()
+      if (++times === time) act()
       return read.apply(database, args)
     })
     await phone.recordLostGame().catch(() => {})

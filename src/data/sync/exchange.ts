@@ -103,7 +103,7 @@ export class Exchange<T extends Owned> {
     const sent = this.runExclusive<unknown>(async () => {
       this.isPlanned = false
       if (this.options.merging.addsUp) return this.synchronise()
-      await this.begin()
+      await this.prepare()
       return this.push()
     })
     sent.catch(error => {
@@ -120,7 +120,7 @@ export class Exchange<T extends Owned> {
 
   /** Fetches changes of other devices, then sends the waiting ones. Returns whether anything was new. */
   async synchronise(): Promise<boolean> {
-    await this.begin()
+    await this.prepare()
     const hasNews = await this.pull().catch(async error => {
       // A device that has no room for news still sends what waits.
       if (isFull(error)) await this.push()
@@ -132,10 +132,10 @@ export class Exchange<T extends Owned> {
   }
 
   /**
-   * After a restore of the service, everything that it has lost is sent again, and not only the latest change. What
-   * it sends may lack it, or include what others have sent again.
+   * Has to come first: if the service was restored from a backup, all that it has lost waits again by now, and what it
+   * must have before anything is fetched is sent.
    */
-  private async begin() {
+  private async prepare() {
     const { here, options } = this
     if ((await here.loadWaiting()).length) await here.owner.checkService()
     await options.merging.pushFirst?.(this)
@@ -158,7 +158,7 @@ export class Exchange<T extends Owned> {
       // The next part arrives while this one is being stored.
       asked = hasMore ? options.fetch(owner, mark) : undefined
       asked?.catch(() => {})
-      hasNews = (await this.take({ ...reply, since, isPart: isFirst && hasMore })) || hasNews
+      hasNews = (await this.storeReply({ ...reply, since, isPart: isFirst && hasMore })) || hasNews
       since = mark ?? since
       if (asked) await new Promise(resolve => setTimeout(resolve, screensMs))
     }
@@ -166,7 +166,7 @@ export class Exchange<T extends Owned> {
   }
 
   /** Stores records from the service. If the reply has a mark, nothing is missing up to it. */
-  async take(reply: News<T>): Promise<boolean> {
+  async storeReply(reply: News<T>): Promise<boolean> {
     const { here, options } = this
     const { owner } = here
     const { mark, since } = reply

@@ -26,8 +26,8 @@ export class CalendarActivity extends Activity<'calendar'> {
     super.bindEvents()
     this.when('month-selected', month => this.turnTo(month))
     this.when('today', () => this.turnTo(Date.now()))
-    this.when('day-selected', date => this.begin(date))
-    this.when('start', () => this.begin(Date.now()))
+    this.when('day-selected', date => this.startReview(date))
+    this.when('start', () => this.startReview(Date.now()))
     this.when('options', () => goTo({ name: 'intervals', previous: this.place }))
     this.onOtherData()
     askToNotify()
@@ -63,7 +63,7 @@ export class CalendarActivity extends Activity<'calendar'> {
     return this.reload()
   }
 
-  private async begin(date: number) {
+  private async startReview(date: number) {
     if (this.isStarting) return
     this.isStarting = true
     await attempt(async () => {

@@ -7,8 +7,8 @@ afterEach(() => void vi.useRealTimers())
 test('what one caller ends stays for the others', () => {
   const seen: boolean[] = []
   const callers = new Callers(() => seen.push(callers.any), 20_000)
-  const first = callers.begin()
-  const second = callers.begin()
+  const first = callers.add()
+  const second = callers.add()
   first()
   first()
   expect(callers.any).toBe(true)
@@ -18,14 +18,14 @@ test('what one caller ends stays for the others', () => {
 
 test('it goes 20 s after the last call, and a caller that ends later harms no newer one', () => {
   const callers = new Callers(() => {}, 20_000)
-  const forgetful = callers.begin()
+  const forgetful = callers.add()
   vi.advanceTimersByTime(15_000)
-  callers.begin()
+  callers.add()
   vi.advanceTimersByTime(19_999)
   expect(callers.any).toBe(true)
   vi.advanceTimersByTime(1)
   expect(callers.any).toBe(false)
-  callers.begin()
+  callers.add()
   forgetful()
   expect(callers.any).toBe(true)
 })

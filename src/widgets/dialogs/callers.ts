@@ -16,7 +16,7 @@ export class Callers {
   }
 
   /** Registers a caller. Returns the function to call when it has finished. */
-  begin() {
+  add() {
     const caller = {}
     this.present.add(caller)
     if (this.longest !== undefined) {

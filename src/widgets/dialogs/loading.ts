@@ -19,7 +19,7 @@ let layer: LoadingLayer | undefined
  */
 export function showLoading(message = '') {
   words = message
-  return loads.begin()
+  return loads.add()
 }
 
 /**
@@ -28,7 +28,7 @@ export function showLoading(message = '') {
  */
 export function startJob(message = '') {
   status = message
-  const end = jobs.begin()
+  const end = jobs.add()
   const say = (message: string) => {
     status = message
     show()
