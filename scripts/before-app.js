@@ -1,5 +1,5 @@
-// Runs before the app, in any browser: it says so if the browser is too old to read the app's script, and asks for
-// that again if it got lost.
+// Runs before the app, in any browser. It says so if the browser is too old for the app's script, and loads the script
+// again if that has failed.
 // biome-ignore-all lint/complexity/useArrowFunction: old browsers don't know them
 // biome-ignore-all lint/complexity/useOptionalChain: nor these
 ;(function () {

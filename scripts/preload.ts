@@ -15,7 +15,7 @@ export const firstParts = [
 /**
  * Joins the parts for the first question into one file, and adds preload links, so that the browser loads all of these
  * at once instead of one after the other. They are loaded as plain files for `src/device/part-files.ts`, since browsers
- * remember scripts that got lost on their way.
+ * remember scripts that failed to load.
  */
 export function preload(): Plugin {
   const joined = new Set<string>()

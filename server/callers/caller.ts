@@ -290,9 +290,9 @@ export class Caller {
   }
 
   /**
-   * Under which name the answer to a request is kept, and the request's fingerprint. What a log-out
-   * left unanswered is sent again after the next sign-in, so it belongs to the account. A request with
-   * a password belongs to its session, whose secret the fingerprint needs.
+   * To whom the stored response to a request belongs, and the request's fingerprint. It belongs to the account, since
+   * requests that a log-out left unanswered are sent again after the next sign-in. Where a request has a password, it
+   * belongs to the session, without whose secret nobody can guess the password from the fingerprint.
    */
   receiptFor(text: string, hasPassword: boolean) {
     const { account, headers, session } = this

@@ -17,9 +17,9 @@ import type { Live } from './live'
 import { isParent, pathUp } from './parents'
 
 /**
- * A deleted card makes room for others. If it comes back, a device has corrected it, and sends all of it. A copy still
- * tells of which card it is, so that the next import doesn't bring that again. A topic keeps its name, since it also
- * comes back for cards that were added to it.
+ * A deleted card loses its texts, which makes room for others: a device that brings it back sends all of it. It keeps
+ * `originId`, so that the next import of the same set doesn't copy that card again. Deleted topics keep their texts,
+ * since cards that another device has added bring them back.
  */
 function withoutTexts(card: Card): Card {
   const { id, lastUpdate, orderIndex, originId, parentId, status, type, userId } = card

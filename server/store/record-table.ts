@@ -103,9 +103,8 @@ export class RecordTable<T extends object> {
   }
 
   /**
-   * The rows with the earliest marks. If there may be more, `mark` is the last one's, from which devices ask on. All
-   * rows with that mark are among these, since they were written together. Each row tells its own mark, as others may
-   * be written between two queries.
+   * The rows with the earliest marks. If there may be more, the result has the `mark` of the last one, from which
+   * devices ask on. So it includes all rows with this mark, even if these are more than `length`.
    */
   async selectPart(
     length: number,

@@ -184,9 +184,9 @@ export abstract class Store<Connection = unknown> {
   }
 
   /**
-   * A time that is later than each one before of this owner, whatever the machine's clock does. Nobody
-   * else gets one until the transaction ends, so no mark passes over a change that is still being
-   * written. Ask for it before you read what the change builds on.
+   * The mark for a change of this owner's rows: a time, but always later than the marks before, even if the clock goes
+   * back. It locks the owner's clock until the transaction ends, so that no later mark is seen before this change. Ask
+   * for it before you read what the change builds on.
    */
   async nextMark(owner: string): Promise<number> {
     // Devices know the marks of learners only. Other clocks, such as "talk 7", are many more.

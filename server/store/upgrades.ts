@@ -261,12 +261,12 @@ const tables = `
 type Upgrade = string | ((store: Store) => Promise<void>)
 
 /**
- * Makes and changes the tables of which no record has the name. Each upgrade runs only once in a database, in this
- * order, so new ones must be added at the end, and published ones never change.
+ * Creates and changes the tables that don't belong to a type of record. Each upgrade runs once in a database, in this
+ * order: add new ones at the end, and never change published ones.
  *
- * A text changes tables while everybody waits, so it has to be quick. What changes many rows is a function: it runs after
- * all texts, while other processes go on, and does its work in parts, each in a transaction of its own. Two processes may
- * run it at once, and it may begin again.
+ * A text is SQL that runs while everybody waits, so it has to be quick. A function is for changes of many rows: it runs
+ * after all texts, while other processes go on, and needs a transaction for each part of its work. It may be
+ * interrupted and run again, and two processes may run it at once.
  */
 export const upgrades: readonly Upgrade[] = [tables]
 

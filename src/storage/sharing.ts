@@ -45,13 +45,11 @@ const transitions: Readonly<Record<State, Partial<Record<SharingEvent, State>>>>
 }
 
 /**
- * Shares the files with the app's other windows. The window that was opened, shown or tapped last keeps them, and the
- * others give them back as soon as they are idle. A hidden window does so by itself: the browser may stop it a moment
- * later, and then it could no longer be asked. It takes them again for a moment if it has something to do and nobody
- * else has them.
+ * Shares the files with the app's other windows. The one that was opened, shown or tapped last keeps them. The others
+ * give them back once they are idle, hidden ones without being asked, since the browser may stop these at any moment.
  *
- * Nobody queues for the lock, since a window that was stopped meanwhile would still get it. If one is stopped
- * just when it gets the lock, others take it away after a while. That is safe, since the files can only be open once.
+ * Nobody queues for the lock, since a window that was stopped meanwhile would still get it. If one is stopped just when
+ * it gets the lock, others steal it after a while. That is safe, since the files can only be open once.
  */
 export class Sharing {
   private state: State = 'away'

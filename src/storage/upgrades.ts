@@ -38,8 +38,8 @@ const fromTrial = `
     AND (SELECT user_version FROM pragma_user_version) < ${firstUpgrade}`
 
 /**
- * Changes what a database has stored in another form. Each upgrade runs once in a database, so new ones must be added
- * at the end. If the learner went back to an earlier version meanwhile, all of them run again. So each one must recognise
- * what an earlier version has stored, and leave alone what it has changed before.
+ * Changes what a database has stored in another form. Each upgrade runs once in a database: add new ones at the end. If
+ * the learner went back to an earlier version meanwhile, all run again, so each must find only the old form. Rows that
+ * are synchronised need the same change at the service.
  */
 export const learnerUpgrades: readonly string[] = [fromTrial]

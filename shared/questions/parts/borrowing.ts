@@ -27,9 +27,9 @@ export interface Borrowed {
 const similarCount = 7
 
 /**
- * Up to `count` answers of other cards that are wrong for this one, newly drawn for each question, similar ones first. Answers
- * to earlier questions come last, since the learner knows that they can't be right again. The learner's own
- * topics can be about anything, so their cards only borrow from other topics what their own lacks.
+ * Draws up to `count` wrong answers for this card from the answers of others. Similar ones come first, and those of
+ * earlier questions last, since the learner knows that they can't be right again. Cards of the learner's own topics
+ * borrow from other topics only what their own topic lacks, since these can be about anything.
  */
 export function borrowAnswers(
   card: Card,

@@ -70,9 +70,9 @@ const isGreekCapitals = (text: string) =>
 const withoutAccents = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '')
 
 /**
- * Whether the typed text is one of the accepted answers, each of which may list several, separated by ` / `. The
- * service judges the texts of strangers with this, so it takes no longer than reading them. Apps of several versions
- * judge the same challenges, so what is right has to stay right, unless it is another number.
+ * Whether the typed text is one of the accepted answers, each of which may list several, separated by ` / `. It has to
+ * be quick for any text, since the service judges those of strangers. Don't make it stricter: apps of several versions
+ * judge the same challenges.
  */
 export function isTypedRight(accepted: readonly string[], typed: string, language: number) {
   const readings = (text: string) =>

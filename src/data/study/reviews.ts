@@ -90,9 +90,9 @@ async function findCards(
 }
 
 /**
- * Suspends the reviews of questions that the content no longer has, so that no day announces them, and resumes those of
- * questions that have come back. Questions that were only missing on this device are fetched. Call when the content is
- * complete, and when answers have arrived from other devices, whose content may differ.
+ * Suspends the reviews of questions that the content lacks, so that no day counts them, and resumes them once the
+ * questions are back. Questions that only this device lacks are fetched. Call this when the content is complete, and
+ * when answers have arrived from other devices, whose content may differ.
  */
 export async function followContent() {
   const database = SourceCode.content

@@ -32,9 +32,9 @@ const keptMs = requestsKeptMs / 2
 const oldest = () => String(Date.now() - keptMs)
 
 /**
- * After a restore from a backup, the service lacks what was sent since then. Devices notice it by their requests that
- * the service no longer knows, and by changes of other devices that came before its latest start, but that it hadn't
- * at that time. They send everything again.
+ * After a restore from a backup, the service lacks what was sent since then. A device notices it by its own requests
+ * that the service doesn't know, and by the marks of other devices' changes (`lostSince`). It then sends everything
+ * again.
  */
 export class Recovery {
   private checking?: Promise<void>
@@ -165,9 +165,9 @@ export class Recovery {
 }
 
 /**
- * Up to which mark the service still has everything that came before this one; `Infinity` if it has lost nothing.
- * Marks only grow, also after a restore, so a later one doesn't tell. But no start that came after this mark began
- * below it, unless the service was restored in between.
+ * The mark up to which the service still has all changes that this device knows of, or `Infinity` if it has lost none.
+ * A later mark at the service proves nothing, since marks also grow after a restore. But if the service has started
+ * since with an earlier mark than this one, it was restored in between.
  */
 function lostSince({ mark, start }: KnownMark, { mark: latest, starts }: SyncStatus) {
   if (mark > latest) return latest

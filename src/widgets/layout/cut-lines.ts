@@ -1,9 +1,9 @@
 import { css } from 'lit'
 
 /**
- * Cuts texts with the class `cut` after `--lines`. The letters of many languages reach out of their line, so
- * there is room for them. Below it is small, since the top of the next line would be seen; with
- * `line-height: normal`, which gives each line what its letters need, `--below` can be 0.
+ * Cuts texts with the class `cut` after `--lines`. Letters of many languages are higher than their line, so there is
+ * some room above the first and below the last one. More room below (`--below`) would show the top of the next line;
+ * with `line-height: normal`, none is needed.
  */
 export const cutLines = css`
   .cut {
