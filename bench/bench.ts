@@ -13,13 +13,13 @@ export interface Row {
   unit?: 'KB' | 's' | 'ms' | 'pupils' | 'passwords' | 'deadlocks'
 }
 
-interface Surroundings {
+interface CallContext {
   browser: Browser
   /** The address of a server for the project's source, so that a page can import any module. */
   address: string
 }
 
-export type Bench = (surroundings: Surroundings) => Promise<Row[]>
+export type Bench = (context: CallContext) => Promise<Row[]>
 
 /** Runs the `measure` function of a module on an empty page, and returns its result. */
 export async function measureOnPage<M extends { measure(...given: never[]): Promise<unknown> }>(

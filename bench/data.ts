@@ -1,7 +1,7 @@
 import { type Bench, measureOnPage } from './bench'
 
-export const data: Bench = async surroundings => {
-  const measured = await measureOnPage<typeof import('./data-page')>(surroundings, 'data-page')
+export const data: Bench = async context => {
+  const measured = await measureOnPage<typeof import('./data-page')>(context, 'data-page')
   return [
     { name: 'opening a topic of 5,000 cards', ...measured.opening, aim: 2 },
     { name: 'saving a game of 20 answers', ...measured.saving, aim: 2 },

@@ -1,8 +1,8 @@
 import { type Bench, measureOnPage } from './bench'
 
-export const games: Bench = async surroundings => {
+export const games: Bench = async context => {
   const { reading, start, frame, mark, next } = await measureOnPage<typeof import('./games-page')>(
-    surroundings,
+    context,
     'games-page',
   )
   // Less than 50 ms, or three frames, feels immediate.

@@ -1,11 +1,8 @@
 import { type Bench, measureOnPage } from './bench'
 import { slowdown } from './first-visit'
 
-export const storage: Bench = async surroundings => {
-  const measured = await measureOnPage<typeof import('./storage-page')>(
-    surroundings,
-    'storage-page',
-  )
+export const storage: Bench = async context => {
+  const measured = await measureOnPage<typeof import('./storage-page')>(context, 'storage-page')
   return [
     { name: 'saving 10,000 cards', ...measured.saving, aim: 1.5 },
     { name: 'reading 10,000 cards', ...measured.reading, aim: 1.5 },

@@ -11,7 +11,7 @@ import { lookupsOf } from './outside/lookups'
 import { outsideSources } from './outside/outside-sources'
 import { pushSettings } from './outside/push'
 import { socialSettings } from './outside/social-network'
-import { claimFile, fileOf } from './store/data-file'
+import { fileOf, lockFile } from './store/data-file'
 import { fileProblem, isInUse } from './store/sqlite-store'
 
 const settings = readOrExit()
@@ -60,7 +60,7 @@ function readOrExit() {
 
 /** A PostgreSQL is there for several processes. */
 async function claim() {
-  if (!DATABASE_URL) claimFile(file)
+  if (!DATABASE_URL) lockFile(file)
 }
 
 /** After a restart of the machine, the database may take longer to come up. */

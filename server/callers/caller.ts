@@ -7,7 +7,7 @@ import { fieldsHeader, markHeader, requestHeader, sessionHeader } from '../../sh
 import { noConnection, type RequestConnection } from '../basics/connection'
 import { Refused } from '../basics/refused'
 import type { Store } from '../store/store'
-import { Attempts, networkHashOf, networkOf } from './attempts'
+import { networkHashOf, networkOf, RateLimits } from './rate-limits'
 
 export interface Account {
   readonly id: string
@@ -275,7 +275,7 @@ export class Caller {
     if (isAccountId(own)) throw needsAccount()
     const known = await this.store.first('SELECT 1 FROM GuestSession WHERE id = ?', own)
     if (known) return own
-    await new Attempts(this.store).count(`guests from ${this.network}`, mostGuests)
+    await new RateLimits(this.store).count(`guests from ${this.network}`, mostGuests)
     await this.store.put('GuestSession', {
       id: own,
       session: this.session,

@@ -1,7 +1,7 @@
 import type { Store } from '../store/store'
-import type { Attempts } from './attempts'
 import type { Account, Caller } from './caller'
 import { withPasswords } from './passwords'
+import type { RateLimits } from './rate-limits'
 
 const minuteMs = 60_000
 /** Wrong passwords for one account, on a device that its owner has used, or from one address: then one each quarter of an hour. */
@@ -28,7 +28,7 @@ interface SignIn {
 export async function isRightPassword(
   { account: { id, password: stored }, password, device }: SignIn,
   caller: Caller,
-  { attempts, store }: { readonly attempts: Attempts; readonly store: Store },
+  { rateLimits, store }: { readonly rateLimits: RateLimits; readonly store: Store },
 ): Promise<boolean> {
   const { network } = caller
   const sql = 'SELECT 1 FROM TrustedDevice WHERE userId = ? AND device = ?'
@@ -37,7 +37,7 @@ export async function isRightPassword(
   const own = { name: `passwords of ${id} ${place}`, ...perAccountThere }
   async function sharedLimits() {
     if (isKnown) return []
-    const isFirst = (await attempts.recent(own)) < mostFirst
+    const isFirst = (await rateLimits.recent(own)) < mostFirst
     return [
       isFirst
         ? { name: `first passwords from ${network}`, ...firstPerAddress }
@@ -47,15 +47,15 @@ export async function isRightPassword(
   }
 
   // What is refused now doesn't have to wait for that.
-  await attempts.check([own, ...(await sharedLimits())])
+  await rateLimits.check([own, ...(await sharedLimits())])
   return withPasswords(caller, async ({ matches }) => {
     const shared = await sharedLimits()
-    await attempts.check(shared)
-    await attempts.count(own.name, own.most, own.periodMs)
+    await rateLimits.check(shared)
+    await rateLimits.count(own.name, own.most, own.periodMs)
     const isRight = await matches(password, stored)
     // What is shared counts only wrong passwords, so any number of learners can sign in at the same time.
-    if (isRight) await attempts.forget(own)
-    else for (const limit of shared) await attempts.add(limit)
+    if (isRight) await rateLimits.forget(own)
+    else for (const limit of shared) await rateLimits.add(limit)
     return isRight
   })
 }

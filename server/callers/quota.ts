@@ -1,8 +1,8 @@
 import { Refused } from '../basics/refused'
 import type { Store } from '../store/store'
 import type { Tables } from '../store/tables'
-import { type Attempts, type Limit, tooMany } from './attempts'
 import type { Caller } from './caller'
+import { type Limit, type RateLimits, tooMany } from './rate-limits'
 
 /** In bytes: more than the busiest learner gathers in ten years. */
 const mostKept = 60 * 1024 * 1024
@@ -38,7 +38,7 @@ export const otherTexts: readonly (readonly [table: string, text: string, isThei
 export class Quota {
   private readonly store: Store
   private readonly tables: Tables
-  private readonly attempts: Attempts
+  private readonly rateLimits: RateLimits
   /** In bytes: what was stored from each address and account since this was last counted in the database. */
   private readonly uncounted = new Map<string, number>()
   /** When the addresses and accounts that have reached their limit may store something again. */
@@ -49,10 +49,10 @@ export class Quota {
   private readonly left = new Map<string, { characters: number; since: number }>()
 
   constructor(
-    { attempts, store, tables }: { attempts: Attempts; store: Store; tables: Tables },
+    { rateLimits, store, tables }: { rateLimits: RateLimits; store: Store; tables: Tables },
     private readonly most = mostKept,
   ) {
-    this.attempts = attempts
+    this.rateLimits = rateLimits
     this.store = store
     this.tables = tables
   }
@@ -98,7 +98,7 @@ export class Quota {
       const sum = (this.uncounted.get(share.name) ?? 0) + size
       this.uncounted.set(share.name, sum % megabyte)
       if (sum < megabyte) continue
-      const waitMs = await this.attempts.add(share, Math.floor(sum / megabyte))
+      const waitMs = await this.rateLimits.add(share, Math.floor(sum / megabyte))
       if (waitMs > 0) this.fullUntil.set(share.name, Date.now() + waitMs)
     }
     const { account } = caller

@@ -7,9 +7,9 @@ import { Status } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
 import { type RecordType, simpleName } from '../../shared/records/record'
 import { addColumns, fromRow, selectRows, type Value } from '../../shared/records/row'
+import { wordsOf } from '../store/search-index'
 import { toBound } from '../store/sqlite-store'
 import type { Argument } from '../store/store'
-import { wordsOf } from '../store/words'
 
 /** Each edition has a name of its own for the file. */
 function fileIn(appFolder: string) {

@@ -59,7 +59,7 @@ test('a new field of a card’s progress stays when an app sends answers that do
   const data = await emptyDatabase()
   const store = openStore(data.database)
   const tables = await createTables(store)
-  const live = { tell: () => {} } as unknown as Live
+  const live = { publish: () => {} } as unknown as Live
   const caller = { signedIn: () => ({ id: 'ann' }) } as unknown as Caller
   const rows = new LearnerRows(store, tables, live)
   const answer = (id: string, time: number, difficultyLevel: number) =>

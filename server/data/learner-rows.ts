@@ -109,7 +109,7 @@ export class LearnerRows {
     const { id } = caller.signedIn()
     const used = records.flatMap(cardsUsedIn)
     if (used.length && (await bringBackUsed(id, used, mark, this.tables))) {
-      this.live.tell(`learner/${id}`, { mark })
+      this.live.publish(`learner/${id}`, { mark })
     }
   }
 
@@ -140,7 +140,7 @@ export class LearnerRows {
     await cardProgress.save([...changed.values()], mark)
     await this.bringBack(caller, [...changed.values()], mark)
     // What devices compute from the answers isn't told: two that don't agree would go on correcting each other.
-    if (changed.size) this.live.tell(`learner/${id}`, { mark }, caller.session)
+    if (changed.size) this.live.publish(`learner/${id}`, { mark }, caller.session)
   }
 }
 

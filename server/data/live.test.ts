@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest'
 import { Topic, UserInfo } from '../../shared/records'
 import { TopicStatus } from '../../shared/records/codes'
 import { sessionHeader } from '../../shared/wire/headers'
-import type { LiveLine, Presence } from '../../shared/wire/live'
+import type { LiveMessage, Presence } from '../../shared/wire/live'
 import { on } from '../../src/core/events'
 import { beginSession } from '../../src/core/session'
 import { connect } from '../../src/remote'
@@ -66,7 +66,7 @@ async function openStream({ address, session }: Device) {
   const post = (path: string, body: string) =>
     fetch(`${address}/tavrin/live${path}`, { method: 'POST', headers, body, signal: life.signal })
   const { body, status } = await post('', '')
-  const lines: LiveLine[] = []
+  const lines: LiveMessage[] = []
   const read = async () => {
     for await (const text of body!.pipeThrough(new TextDecoderStream())) {
       for (const [, line = ''] of text.matchAll(/^data: (.*)$/gm)) lines.push(JSON.parse(line))

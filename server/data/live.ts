@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { groupBy } from '../../shared/basics/group'
 import { AccountStatus } from '../../shared/records/codes'
 import { parseJson } from '../../shared/records/json'
-import { type LiveChange, type LiveLine, mostPaths } from '../../shared/wire/live'
+import { type LiveChange, type LiveMessage, mostPaths } from '../../shared/wire/live'
 import { Refused } from '../basics/refused'
 import { type Caller, everyone } from '../callers/caller'
 import { among } from '../store/sql'
@@ -34,7 +34,7 @@ interface Stream {
 }
 
 /** Shorter than the timeouts of proxies and of the app. */
-const beatMs = 25_000
+const heartbeatMs = 25_000
 /** Devices and open pages of one learner. */
 const mostStreams = 20
 /** From one address, at each process: a whole school may have the same. Guests can't keep out learners. */
@@ -45,12 +45,15 @@ const pathForm = /^(\w{1,20})\/([\w-]{1,64})$/
 
 /**
  * Tells learners what happens while they look at it, over a stream that each page keeps open. A method
- * says `live.tell('talk/7', news)`; pages that subscribed to that path get it, at any process.
+ * says `live.publish('talk/7', news)`; pages that subscribed to that path get it, at any process.
  */
 export class Live {
   private readonly kinds = new Map<string, PathKind>()
   private readonly streams = new Set<Stream>()
-  private readonly heart = setInterval(() => this.beat().catch(console.error), beatMs)
+  private readonly heartbeats = setInterval(
+    () => this.heartbeat().catch(console.error),
+    heartbeatMs,
+  )
   readonly presence: Presence
   private isClosing = false
 
@@ -74,7 +77,7 @@ export class Live {
    * Sends news to all subscribers once the transaction is committed; some 7 KB at most. The device with the session
    * `except` knows them already.
    */
-  tell(path: string, news: object = {}, except?: string) {
+  publish(path: string, news: object = {}, except?: string) {
     this.store.publish(path, JSON.stringify({ ...news, except }))
   }
 
@@ -188,7 +191,7 @@ export class Live {
   }
 
   /** Keeps the connections open, and ends those whose learner has logged out meanwhile. */
-  private async beat() {
+  private async heartbeat() {
     const { store, streams } = this
     const all = [...streams]
     for (const stream of all) stream.write(':\n\n')
@@ -204,12 +207,12 @@ export class Live {
       const { account, session } = stream.caller
       if (userOf.get(session) !== account?.id) this.end(stream)
     }
-    await this.presence.beat(all.map(({ id }) => id))
+    await this.presence.heartbeat(all.map(({ id }) => id))
   }
 
   async close() {
     this.isClosing = true
-    clearInterval(this.heart)
+    clearInterval(this.heartbeats)
     for (const stream of [...this.streams]) {
       await this.forget(stream)
       stream.end()
@@ -221,4 +224,4 @@ const learnersOrGuests = ({ account }: Caller) => (account ? 'learners' : 'guest
 
 const controlOf = (session: string, stream: string) => `stream/${session}/${stream}`
 
-const send = ({ write }: Stream, line: LiveLine) => write(`data: ${JSON.stringify(line)}\n\n`)
+const send = ({ write }: Stream, line: LiveMessage) => write(`data: ${JSON.stringify(line)}\n\n`)

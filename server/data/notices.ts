@@ -6,8 +6,8 @@ import { LanguageId, MessageKind, MessageStatus, TalkType } from '../../shared/r
 import type { Id } from '../../shared/records/fields'
 import { isolated, messagesOf } from '../../shared/texts'
 import { allMessages } from '../../shared/texts/all'
-import { type Attempts, tooMany } from '../callers/attempts'
 import { type Account, noticeNameOf } from '../callers/caller'
+import { type RateLimits, tooMany } from '../callers/rate-limits'
 import type { Push } from '../outside/push'
 import { noteFiles } from '../store/file-places'
 import { among } from '../store/sql'
@@ -33,7 +33,7 @@ const mostStrangers = { most: mostOpponents, periodMs: 3_600_000 }
 /** What carries notices to their receivers. */
 export interface NoticeCarriers {
   readonly store: Store
-  readonly attempts: Attempts
+  readonly rateLimits: RateLimits
   readonly people: People
   readonly live: Live
   readonly outbox: Outbox
@@ -128,7 +128,7 @@ async function forgetDeleted({ live, store }: NoticeCarriers, deleted: Deleted) 
 
 /** The receiver's devices count again. */
 export const tellSeen = (live: Live, receiver: string) =>
-  live.tell(`user/${receiver}`, { seen: true })
+  live.publish(`user/${receiver}`, { seen: true })
 
 /**
  * Delivers a notice from the outbox. Apps show it in their own language. Its `message`, in the language of the
@@ -152,7 +152,7 @@ export async function deliver(carriers: NoticeCarriers, stored: string) {
       content: JSON.stringify({ ...content, FRIEND_NAME: shown, ...details }),
     }
     const mustRing = await addToList(carriers, notice, friends.has(receiverId))
-    carriers.live.tell(`user/${receiverId}`, { kind })
+    carriers.live.publish(`user/${receiverId}`, { kind })
     if (mustRing) carriers.push?.tell(receiverId, message, end => isUnseen(carriers, notice, end))
   }
 }
@@ -162,7 +162,7 @@ export async function deliver(carriers: NoticeCarriers, stored: string) {
  * has to wait: these have neither added the sender as a friend nor played with them.
  */
 export async function limitStrangers(
-  { attempts, people }: NoticeCarriers,
+  { rateLimits, people }: NoticeCarriers,
   senderId: string,
   receivers: readonly string[],
 ) {
@@ -171,7 +171,7 @@ export async function limitStrangers(
   const strangers = receivers.filter(id => !friends.has(id) && !players.has(id))
   if (!strangers.length) return
   // Where there is room for one, all of a challenge may come.
-  const waitMs = await attempts.add(
+  const waitMs = await rateLimits.add(
     { name: `strangers of ${senderId}`, ...mostStrangers },
     strangers.length,
   )
@@ -222,14 +222,14 @@ async function addToList(
   return isNew && !isBurst && !isSilent
 }
 
-async function mayRing({ attempts, push, store }: NoticeCarriers, notice: Notice) {
+async function mayRing({ rateLimits, push, store }: NoticeCarriers, notice: Notice) {
   if (!push) return false
   const { receiverId, senderId } = notice
   const unseen = `SELECT 1 FROM Notice WHERE senderId = ? AND receiverId = ? AND status = ${MessageStatus.unseen}`
   if (await store.first(unseen, senderId, receiverId)) return false
   const limit = { name: `strangers at ${receiverId}`, ...mostRinging }
-  if ((await attempts.recent(limit)) >= limit.most) return false
-  await attempts.add(limit)
+  if ((await rateLimits.recent(limit)) >= limit.most) return false
+  await rateLimits.add(limit)
   return true
 }
 

@@ -35,7 +35,7 @@ export class Outbox {
   async add(notice: string) {
     const id = await this.store.newId()
     await this.store.put('UntoldNotice', { id, notice })
-    this.store.afterwards(() => this.take(id))
+    this.store.afterCommit(() => this.take(id))
   }
 
   private take(id: string) {

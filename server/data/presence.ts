@@ -2,7 +2,7 @@ import type { Presence as PresenceNow } from '../../shared/wire/live'
 import { among } from '../store/sql'
 import type { Store } from '../store/store'
 
-/** Longer than the time between two beats, so that nobody seems to leave in between. */
+/** Longer than the time between two heartbeats, so that nobody seems to leave in between. */
 const restMs = 60_000
 
 /**
@@ -40,7 +40,7 @@ export class Presence {
   }
 
   /** Extends the rows of open streams, and tells of learners whose rows have run out. */
-  async beat(streams: readonly string[]) {
+  async heartbeat(streams: readonly string[]) {
     const { store, checkedAt } = this
     const now = Date.now()
     if (streams.length) {

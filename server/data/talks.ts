@@ -90,7 +90,7 @@ export class Talks {
     await this.changes.noteAllBelow(id)
     await releaseImages(store, 'parentId = ?', id)
     await store.run('DELETE FROM Discussion WHERE parentId = ?', id)
-    this.live.tell(`talk/${id}`)
+    this.live.publish(`talk/${id}`)
   }
 
   /** Records the change and informs open pages, also about the comment above: it shows its replies. */
@@ -102,6 +102,6 @@ export class Talks {
 
   private async tellOne(discussion: Discussion, mark?: number) {
     await this.changes.note(discussion, mark)
-    this.live.tell(`talk/${talkOf(discussion)}`, { id: discussion.id, type: discussion.type })
+    this.live.publish(`talk/${talkOf(discussion)}`, { id: discussion.id, type: discussion.type })
   }
 }

@@ -7,10 +7,10 @@ import { unsentFields, withUnsent } from '../../shared/records/record'
 import { Refused } from '../basics/refused'
 import { type Caller, shownName } from '../callers/caller'
 import type { RecordTable } from '../store/record-table'
+import type { SearchIndex } from '../store/search-index'
 import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import type { Tables } from '../store/tables'
-import type { Words } from '../store/words'
 import { copySet, deleteCopy } from './copy-set'
 import type { LearnerRows } from './learner-rows'
 import type { Live } from './live'
@@ -32,7 +32,7 @@ function withoutTexts(card: Card): Card {
 export class TopicChanges {
   readonly store: Store
   readonly tables: Tables
-  private readonly words: Words
+  private readonly searchIndex: SearchIndex
   private readonly live: Live
 
   constructor({
@@ -40,12 +40,18 @@ export class TopicChanges {
     live,
     store,
     tables,
-    words,
-  }: { learnerRows: LearnerRows; live: Live; store: Store; tables: Tables; words: Words }) {
+    searchIndex,
+  }: {
+    learnerRows: LearnerRows
+    live: Live
+    store: Store
+    tables: Tables
+    searchIndex: SearchIndex
+  }) {
     this.live = live
     this.store = store
     this.tables = tables
-    this.words = words
+    this.searchIndex = searchIndex
     learnerRows.offer(Topic, (caller, records) => this.saveTopics(caller, records))
     learnerRows.offer(Card, (caller, records) => this.saveCards(caller, records))
     learnerRows.offer(CardData, (caller, records) => this.saveLists(caller, records))
@@ -91,7 +97,7 @@ export class TopicChanges {
 
   /** The owner's other devices fetch it. An administrator may have accepted or rejected a topic. */
   private tell(caller: Caller, userId: string, mark: number) {
-    this.live.tell(`learner/${userId}`, { mark }, caller.session)
+    this.live.publish(`learner/${userId}`, { mark }, caller.session)
   }
 
   async saveCards(caller: Caller, sent: readonly Card[]) {
@@ -265,7 +271,7 @@ export class TopicChanges {
     const shared = { userId: '', source: SetSource.here, setId, topicId }
     await this.store.put('CardSetCopy', shared, 'userId', 'source', 'setId')
     await this.store.run('INSERT INTO PublishedTopic VALUES(?) ON CONFLICT DO NOTHING', topicId)
-    await this.words.save('set', topicId, [name, userName, description].join(' '))
+    await this.searchIndex.save('set', topicId, [name, userName, description].join(' '))
   }
 
   private async unshare(setId: Id) {

@@ -56,7 +56,7 @@ const hourMs = 60 * minuteMs
 const closingMs = 3000
 
 /** For the next piece of a request. Phones on a bad connection are silent for some seconds at a time. */
-const stillMs = 20_000
+const idleMs = 20_000
 /**
  * For the next piece of a reply. The machine takes over about 600 KB at once, for which a slow connection needs
  * minutes, and tells nothing until then.
@@ -168,7 +168,7 @@ const longBody = 16 * 1024
 /** Receives a long request only when there is memory for it, and gives up a request that stands still. */
 const limitBody = (service: Service) => async (request: FastifyRequest, reply: FastifyReply) => {
   const { headers, raw } = request
-  raw.setTimeout(stillMs)
+  raw.setTimeout(idleMs)
   raw.once('end', () => raw.setTimeout(quietMs))
   const bytes = Number(headers['content-length'] ?? maxBytes)
   if (bytes >= longBody) await service.makeRoom(headersOf(request), bytes, reply.raw)
@@ -237,7 +237,7 @@ function openStreams(server: FastifyInstance, service: Service) {
     raw.on('error', log)
     const end = () => {
       // Whoever reads nothing would keep the rest in memory.
-      raw.setTimeout(stillMs)
+      raw.setTimeout(idleMs)
       raw.end()
     }
     const write = (text: string) => {

@@ -48,7 +48,7 @@ export const signingIn = defineMethods({
     callers: anybody,
     storesMore: false,
     async run(caller, { session: next = '', user, wasSignedIn }, context) {
-      const { attempts, store } = context
+      const { rateLimits, store } = context
       const session = newSession(next)
       const { account, password, email } = user
       if (!isUserName(account) || account.length < 6) return () => refusedUser(badName)
@@ -58,10 +58,10 @@ export const signingIn = defineMethods({
       const name = tidyName(user.name)
       if (await accountNamed(store, account)) return () => refusedUser(nameTaken)
       const made = `new accounts from ${caller.network}`
-      await attempts.check([{ name: made, most: mostNew, periodMs: newPeriodMs }])
+      await rateLimits.check([{ name: made, most: mostNew, periodMs: newPeriodMs }])
       const hash = await withPasswords(caller, passwords => passwords.hash(password))
       // Only now, so that others needn't wait for this before their passwords are hashed.
-      await attempts.count(made, mostNew, newPeriodMs)
+      await rateLimits.count(made, mostNew, newPeriodMs)
       return async () => {
         if (await accountNamed(store, account)) return refusedUser(nameTaken)
         const id = (wasSignedIn && (await lostId(store, user.id))) || randomUUID()
@@ -147,7 +147,7 @@ export const ownAccount = defineMethods({
     storesMore: false,
     asksOtherServices: true,
     async run(caller, { user, fromEditor }, context) {
-      const { attempts, store } = context
+      const { rateLimits, store } = context
       const before = caller.signedIn(user.id)
       // The app refreshes its friends in the social network, and sends the account as it was known there.
       const isRefresh = Boolean(user.facebookToken) && !fromEditor
@@ -161,7 +161,7 @@ export const ownAccount = defineMethods({
       const hash =
         password &&
         (await withPasswords(caller, async passwords => {
-          await attempts.count(`password of ${before.id}`, mostChanges)
+          await rateLimits.count(`password of ${before.id}`, mostChanges)
           return passwords.hash(password)
         }))
       const person = user.facebookToken
@@ -212,12 +212,12 @@ const lostId = async (store: Store, id = '') =>
 
 type NewAccount = Pick<Account, 'id' | 'account' | 'name' | 'email' | 'password'>
 
-async function open(account: NewAccount, { store, words }: ServiceContext) {
+async function open(account: NewAccount, { store, searchIndex }: ServiceContext) {
   const { id } = account
   await store.put('Account', { ...account, since: Date.now() })
   // From now on, the id is taken for good.
   await store.nextMark(id)
-  await words.save('account', id, nameOf(account))
+  await searchIndex.save('account', id, nameOf(account))
 }
 
 const refusedUser = (loginResult: number) => UserInfo.create({ loginResult })
@@ -243,7 +243,7 @@ async function save(
   caller: Caller,
   changes: Partial<Account>,
   person: SocialPerson | undefined,
-  { store, words }: ServiceContext,
+  { store, searchIndex }: ServiceContext,
 ) {
   const { id } = caller.signedIn()
   const now = await store.first<Account>('SELECT * FROM Account WHERE id = ?', id)
@@ -256,7 +256,7 @@ async function save(
   const columns = Object.keys(all).map(column => `${column} = ?`)
   if (!columns.length) return
   await store.run(`UPDATE Account SET ${columns} WHERE id = ?`, ...Object.values(all), id)
-  await words.save('account', id, nameOf({ ...now, ...all }))
+  await searchIndex.save('account', id, nameOf({ ...now, ...all }))
   if (changes.password) await endOthers(store, id, caller.session)
 }
 
@@ -265,13 +265,13 @@ async function save(
  * at the address.
  */
 async function askSocialNetwork(
-  { attempts, socialNetwork }: Pick<ServiceContext, 'attempts'> & OtherServices,
+  { rateLimits, socialNetwork }: Pick<ServiceContext, 'rateLimits'> & OtherServices,
   token: string,
 ) {
   if (!socialNetwork) {
     throw new Refused('notOffered', 'Signing in with a social network is not available')
   }
-  return socialNetwork.whoHas(token, id => attempts.count(`social sign-ins of ${id}`, mostSocial))
+  return socialNetwork.whoHas(token, id => rateLimits.count(`social sign-ins of ${id}`, mostSocial))
 }
 
 /** Connects an account only when the learner asked for it; otherwise it updates a connection that exists. */

@@ -7,9 +7,9 @@ import { Refused } from '../basics/refused'
 import { type Caller, everyone, learners, nameOf } from '../callers/caller'
 import { copySet } from '../data/copy-set'
 import { newsFor } from '../data/set-news'
+import { hasWords, wordsOf } from '../store/search-index'
 import { among } from '../store/sql'
 import type { Store } from '../store/store'
-import { hasWords, wordsOf } from '../store/words'
 import type { OtherServices, ServiceContext } from './context'
 import { defineMethods } from './method'
 import { longestShown } from './topics'
@@ -101,14 +101,14 @@ export const setImports = defineMethods({
 })
 
 async function findHere(caller: Caller, search: string, context: ServiceContext) {
-  const { content, tables, words } = context
+  const { content, tables, searchIndex } = context
   const asked = wordsOf(search)
   if (!asked.length) return []
   const ours = content
     .cardSets()
     .filter(({ words }) => hasWords(words, asked))
     .map(({ set }) => ({ ...set, userId: '', userName: EditionConfig.appName }))
-  const ids = await words.find('set', search, mostFound, 'true')
+  const ids = await searchIndex.find('set', search, mostFound, 'true')
   const isOne = `${among('id', ids)[0]} AND ${published}`
   const shared = await tables.topics.selectShort(longestShown, isOne, ids)
   const found = [...ours, ...shared].slice(0, mostFound)

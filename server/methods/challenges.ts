@@ -64,7 +64,7 @@ export const challenges = defineMethods({
     callers: learners,
     storesMore: true,
     async add(caller, { userId, game }, context) {
-      const { attempts, people, store } = context
+      const { rateLimits, people, store } = context
       const sender = caller.signedIn(userId)
       const own = sender.id
       const { answers: sent, quizzes } = questionsOf(game)
@@ -75,7 +75,7 @@ export const challenges = defineMethods({
       // Somebody may have left since the device has seen them.
       const opponents = await people.thoseOf(named)
       if (!opponents.length) throw new Refused('impossible', 'A challenge needs some opponents')
-      await attempts.count(`challenges of ${own}`, mostMade)
+      await rateLimits.count(`challenges of ${own}`, mostMade)
       await limitStrangers(context, own, opponents)
       // Each opponent gets a copy of the answers, so only answers to these questions are kept.
       const answers = judgeAnswers(quizzes, sent)

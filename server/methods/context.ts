@@ -1,4 +1,4 @@
-import type { Attempts } from '../callers/attempts'
+import type { RateLimits } from '../callers/rate-limits'
 import type { Content } from '../data/content'
 import type { LearnerRows } from '../data/learner-rows'
 import type { Live } from '../data/live'
@@ -11,20 +11,20 @@ import type { Lookups } from '../outside/lookups'
 import type { OutsideSources } from '../outside/outside-sources'
 import type { Push } from '../outside/push'
 import type { SocialNetwork } from '../outside/social-network'
+import type { SearchIndex } from '../store/search-index'
 import type { Store } from '../store/store'
 import type { Tables } from '../store/tables'
-import type { Words } from '../store/words'
 
 /** What the methods work with. */
 export interface ServiceContext {
   readonly store: Store
   readonly tables: Tables
-  readonly attempts: Attempts
+  readonly rateLimits: RateLimits
   readonly learnerRows: LearnerRows
   readonly people: People
   readonly content: Content
   readonly live: Live
-  readonly words: Words
+  readonly searchIndex: SearchIndex
   readonly talks: Talks
   readonly topicChanges: TopicChanges
   readonly uploads: Uploads

@@ -59,7 +59,7 @@ export async function tellMembers(
   const isOne = await store.run('UPDATE Conversation SET activeTime = ? WHERE id = ?', time, id)
   if (!isOne) return false
   const receivers = await talks.membersOf(id)
-  for (const member of receivers) live.tell(`chats/${member}`, { id })
+  for (const member of receivers) live.publish(`chats/${member}`, { id })
   const details = { CONVERSATION_ID: id }
   await notify(context, { sender, receivers, appId, time }, () => ({
     event: 'message',
@@ -74,7 +74,7 @@ export async function renewConversation({ live, store, talks }: ServiceContext, 
   const latest = 'SELECT max(createdTime) FROM Discussion WHERE parentId = Conversation.id'
   const sql = `UPDATE Conversation SET activeTime = coalesce((${latest}), 0) WHERE id = ?`
   if (!(await store.run(sql, id))) return
-  for (const member of await talks.membersOf(id)) live.tell(`chats/${member}`, { id })
+  for (const member of await talks.membersOf(id)) live.publish(`chats/${member}`, { id })
 }
 
 async function list(store: Store, userId: string, condition = '', ...values: Argument[]) {

@@ -120,11 +120,11 @@ export const writing = defineMethods({
     callers: learners,
     storesMore: true,
     async run(caller, { discussion }, context) {
-      const { attempts, store, talks } = context
+      const { rateLimits, store, talks } = context
       const { appId, content, image, parentId = '', type } = discussion
       const author = caller.signedIn(discussion.userId)
       const above = await mustFit(discussion, caller, context)
-      await attempts.count(`writing of ${author.id}`, mostWritten)
+      await rateLimits.count(`writing of ${author.id}`, mostWritten)
       const mark = await talks.changes.next(parentId)
       const createdTime = await talks.entries.nextTime(parentId)
       const id = await store.newId()
@@ -147,11 +147,11 @@ export const writing = defineMethods({
     way: 'add',
     callers: everyone,
     storesMore: true,
-    async add(caller, { discussion }, { attempts, store, talks }) {
+    async add(caller, { discussion }, { rateLimits, store, talks }) {
       const userId = await caller.ownToKeep(discussion.userId)
       const liked = await talks.find(discussion.id, caller)
       if (!liked) throw new Refused('impossible', 'This comment has been removed')
-      await attempts.count(`likes of ${userId}`, mostWritten)
+      await rateLimits.count(`likes of ${userId}`, mostWritten)
       const isTheirs = 'discussionId = ? AND userId = ?'
       const taken = await store.run(`DELETE FROM Liking WHERE ${isTheirs}`, liked.id, userId)
       if (!taken) {

@@ -35,13 +35,13 @@ export const ratings = defineMethods({
     way: 'write',
     callers: everyone,
     storesMore: true,
-    async run(caller, { stars, itemId, userId }, { attempts, store }) {
+    async run(caller, { stars, itemId, userId }, { rateLimits, store }) {
       if (stars < 1 || stars > mostStars) throw new Refused('impossible', 'That many stars')
       const own = await caller.ownToKeep(userId)
       if (!(await isParent(store, itemId, ['Topic', 'Card']))) {
         throw new Refused('impossible', 'There is nothing to rate')
       }
-      await attempts.count(`ratings of ${own}`, mostRated)
+      await rateLimits.count(`ratings of ${own}`, mostRated)
       await store.put('Rating', { itemId, userId: own, stars }, 'itemId', 'userId')
       await limitGuestVotes(store, 'Rating', itemId, caller, own)
       return (await ratingsOf(store, [itemId]))[0]
@@ -75,9 +75,9 @@ export const feedback = defineMethods({
 async function keep(
   caller: Caller,
   fields: Readonly<Record<string, string | undefined>>,
-  { attempts, store }: ServiceContext,
+  { rateLimits, store }: ServiceContext,
 ) {
-  await attempts.count(`feedback from ${caller.network}`, mostWritten)
+  await rateLimits.count(`feedback from ${caller.network}`, mostWritten)
   const id = await store.newId()
   const cut = Object.entries(fields).map(([name, value]) => {
     return [name, value?.slice(0, name === 'text' ? longestText : longestOther)]

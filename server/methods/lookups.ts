@@ -2,8 +2,8 @@ import { EditionConfig } from '../../shared/editions/config'
 import { Card } from '../../shared/records'
 import { languages } from '../../shared/texts/languages'
 import { Refused } from '../basics/refused'
-import type { Attempts } from '../callers/attempts'
 import { type Caller, everyone } from '../callers/caller'
+import type { RateLimits } from '../callers/rate-limits'
 import { askLookup } from '../outside/lookups'
 import { defineMethods } from './method'
 
@@ -26,13 +26,13 @@ export const lookups = defineMethods({
     way: 'read',
     callers: everyone,
     asksOtherServices: true,
-    async run(caller, { word = '', from, to }, { attempts, lookups: { translation } }) {
+    async run(caller, { word = '', from, to }, { rateLimits, lookups: { translation } }) {
       if (!translation) throw new Refused('notOffered', 'There is no translation service')
       const [source, target] = [codeOf(from), codeOf(to)]
       if (!source || !target || !word.trim() || word.length > longestWord) {
         throw new Refused('impossible', 'This can not be translated')
       }
-      await count(attempts, caller)
+      await count(rateLimits, caller)
       const { address, key } = translation
       const answer = await askLookup<{ data?: { translations?: { translatedText?: unknown }[] } }>(
         address,
@@ -57,11 +57,11 @@ export const lookups = defineMethods({
     way: 'read',
     callers: everyone,
     asksOtherServices: true,
-    async run(caller, { words = '', page }, { attempts, lookups: { pictures } }) {
+    async run(caller, { words = '', page }, { rateLimits, lookups: { pictures } }) {
       if (!pictures) throw new Refused('notOffered', 'There is no search for pictures')
       const q = words.trim().slice(0, longestSearch)
       if (!q) return []
-      await count(attempts, caller)
+      await count(rateLimits, caller)
       const { address, key, engine: cx } = pictures
       const answer = await askLookup<{ items?: { link?: unknown }[] }>(address, {
         key,
@@ -92,7 +92,7 @@ export const lookups = defineMethods({
   },
 })
 
-async function count(attempts: Attempts, { id, network }: Caller) {
-  await attempts.count(`lookups of ${id}`, mostAsked)
-  await attempts.count(`lookups from ${network}`, mostAskedThere)
+async function count(rateLimits: RateLimits, { id, network }: Caller) {
+  await rateLimits.count(`lookups of ${id}`, mostAsked)
+  await rateLimits.count(`lookups from ${network}`, mostAskedThere)
 }

@@ -74,13 +74,13 @@ export const profiles = defineMethods({
   findProfiles: {
     way: 'read',
     callers: everyone,
-    async run(caller, { userId, search = '' }, { people, store, words }) {
+    async run(caller, { userId, search = '' }, { people, store, searchIndex }) {
       const own = await caller.own(userId)
       const isFound = `Account.id <> ? AND ${isOpen}`
       const byAccount = `SELECT id FROM Account WHERE lower(account) = lower(?) AND ${isFound}`
       const named = await store.all<{ id: string }>(byAccount, search.trim(), own)
       const isOther = `EXISTS (SELECT 1 FROM Account WHERE Account.id = SearchWord.id AND ${isFound})`
-      const found = await words.find('account', search, mostFound, isOther, own)
+      const found = await searchIndex.find('account', search, mostFound, isOther, own)
       const ids = [...named.map(({ id }) => id), ...found]
       return people.profilesOf(ids, EditionConfig.appId, caller)
     },

@@ -19,10 +19,10 @@ export async function openSession(
   { id: session, device }: NewSession,
   context: ServiceContext,
 ) {
-  const { attempts, store } = context
+  const { rateLimits, store } = context
   await adoptVotes(store, caller.session, id)
   await endSession(store, caller.session)
-  await attempts.count(`sessions of ${id}`, mostSessions)
+  await rateLimits.count(`sessions of ${id}`, mostSessions)
   await store.put('Session', { id: session, userId: id, usedAt: store.now() }, 'id')
   await endUnused(store, id)
   await store.put('TrustedDevice', { userId: id, device, time: Date.now() }, 'userId', 'device')

@@ -165,7 +165,7 @@ async function countedForAll(
   for (const ids of inParts([...wanted.keys()].slice(0, mostCounted), mostAtOnce)) {
     const cards = await known(ids, context)
     const names = new Map(cards.map(id => [nameOf(id), wanted.get(id)!]))
-    const taken = await context.attempts.take(names, mostOfOne)
+    const taken = await context.rateLimits.take(names, mostOfOne)
     for (const id of cards) left.set(id, taken.get(nameOf(id))!)
   }
   return lists.flatMap(({ times, ...about }) => {

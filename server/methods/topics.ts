@@ -143,7 +143,7 @@ export const ownTopics = defineMethods({
       const approved = { userName, parentId, status: TopicStatus.published, importedId: '-1' }
       await changes.saveTopics(caller, [{ ...read, ...approved, lastUpdate: undefined }])
       await store.run('INSERT INTO PublishedTopic VALUES(?) ON CONFLICT DO NOTHING', before.id)
-      live.tell(`topics/${parentId}`)
+      live.publish(`topics/${parentId}`)
       return Approval.done
     },
   },

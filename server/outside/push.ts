@@ -62,7 +62,7 @@ export class Push {
     const tellAll = async () => {
       for (const token of await this.tokensOf(userId)) this.enqueue(() => this.send(token, text))
     }
-    this.store.afterwards(() => {
+    this.store.afterCommit(() => {
       isWanted(this.closing.signal).then(
         isIt => isIt && this.enqueue(tellAll),
         error => this.warn(error),

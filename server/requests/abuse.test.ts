@@ -17,9 +17,9 @@ import { TopicStatus } from '../../shared/records/codes'
 import { requestHeader, sessionHeader } from '../../shared/wire/headers'
 import { refusals } from '../../shared/wire/refusals'
 import { writeRequest } from '../../shared/wire/wire'
-import { Attempts } from '../callers/attempts'
 import { Caller } from '../callers/caller'
 import { Quota } from '../callers/quota'
+import { RateLimits } from '../callers/rate-limits'
 import { cards } from '../methods/topics'
 import { openStore } from '../store/open-store'
 import { createTables } from '../store/tables'
@@ -295,7 +295,7 @@ test('request ids are short, long answers are made anew, and an account has room
   expect(kept!.length).toBeLessThan(100)
 
   const tables = await createTables(store)
-  const quota = new Quota({ attempts: new Attempts(store), store, tables }, 3_000_000)
+  const quota = new Quota({ rateLimits: new RateLimits(store), store, tables }, 3_000_000)
   await quota.take(device.userId, 4_000_000)
   await quota.take(device.userId, 1_000_000)
   await add('twice')

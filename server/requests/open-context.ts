@@ -1,5 +1,5 @@
 import { Profile, SystemLog } from '../../shared/records'
-import { Attempts } from '../callers/attempts'
+import { RateLimits } from '../callers/rate-limits'
 import { followContent } from '../data/content'
 import { LearnerRows } from '../data/learner-rows'
 import { Live, type PathKind } from '../data/live'
@@ -14,8 +14,8 @@ import type { OtherServices, ServiceContext } from '../methods/context'
 import { saveProfiles } from '../methods/profiles'
 import { Push, type PushSettings } from '../outside/push'
 import { openStore } from '../store/open-store'
+import { SearchIndex } from '../store/search-index'
 import { createTables } from '../store/tables'
-import { Words } from '../store/words'
 
 export interface ContextSettings extends Partial<OtherServices> {
   /** A file, or the address of a PostgreSQL. */
@@ -38,23 +38,23 @@ export async function openContext({
 }: ContextSettings): Promise<ServiceContext & OtherServices> {
   const store = openStore(database)
   const tables = await createTables(store)
-  const words = new Words(store)
+  const searchIndex = new SearchIndex(store)
   const live = new Live(store)
   const learnerRows = new LearnerRows(store, tables, live)
   const presentContent = followContent(appFolder)
   const context: ServiceContext & OtherServices = {
     store,
     tables,
-    attempts: new Attempts(store),
+    rateLimits: new RateLimits(store),
     learnerRows,
     people: new People(store, tables.profiles),
     get content() {
       return presentContent()
     },
     live,
-    words,
+    searchIndex,
     talks: new Talks(store, live),
-    topicChanges: new TopicChanges({ learnerRows, live, store, tables, words }),
+    topicChanges: new TopicChanges({ learnerRows, live, store, tables, searchIndex }),
     uploads: new Uploads(store, uploadFolder),
     outbox: new Outbox(store, notice => deliver(context, notice)),
     push: push && new Push(store, push),

@@ -20,7 +20,7 @@ interface Receipt {
   readonly isForGuests: boolean
 }
 
-/** Stores the responses to requests that must not be carried out twice. */
+/** Makes requests idempotent: stores the responses to those that must not be carried out twice, by their ids. */
 export class Receipts {
   constructor(private readonly store: Store) {}
 

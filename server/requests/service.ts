@@ -276,10 +276,10 @@ export class Service {
 
   /** Stores a picture of the web in the same way. */
   copy(headers: RequestHeaders, address: string, bucket: string, connection: RequestConnection) {
-    const { attempts, lookups } = this.context
+    const { rateLimits, lookups } = this.context
     return withTimeout(async () => {
       const caller = await this.senderOf(headers, connection)
-      await attempts.count(`pictures copied by ${caller.id}`, mostCopied)
+      await rateLimits.count(`pictures copied by ${caller.id}`, mostCopied)
       const release = await this.copying.acquire(caller)
       try {
         return await this.keep(caller, await fetchPicture(address, lookups), bucket)
@@ -344,12 +344,12 @@ export class Service {
   }
 
   private async deleteAll(pause: () => Promise<unknown>) {
-    const { attempts, store } = this.context
+    const { rateLimits, store } = this.context
     this.quota.freeMemory()
     await noteClock(store)
     if (!(await isClockSteady(store))) return
     await this.receipts.deleteOld(pause)
-    await attempts.deleteOld(pause)
+    await rateLimits.deleteOld(pause)
     await this.unusedFiles.delete(pause)
   }
 

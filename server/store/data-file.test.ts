@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { Uploads } from '../data/uploads'
-import { claimFile } from './data-file'
+import { lockFile } from './data-file'
 import { SqliteStore } from './sqlite-store'
 
 let folder: string
@@ -15,8 +15,8 @@ beforeEach(() => {
 afterEach(() => rmSync(folder, { recursive: true }))
 
 test('a file has only one process at a time', () => {
-  claimFile(file)
-  expect(() => claimFile(file, 0)).toThrow(`Another process of the service uses ${file}`)
+  lockFile(file)
+  expect(() => lockFile(file, 0)).toThrow(`Another process of the service uses ${file}`)
 })
 
 test.skipIf(process.platform === 'win32')(

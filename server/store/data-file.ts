@@ -31,7 +31,7 @@ const claimed: Database.Database[] = []
  * Keeps the file for this process, since news reach only the pages of the process that has written them. The system
  * gives it free when the process ends in any way.
  */
-export function claimFile(file: string, timeout = timeoutMs) {
+export function lockFile(file: string, timeout = timeoutMs) {
   mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
   const path = `${file}-lock`
   const lock = new Database(path, { timeout })

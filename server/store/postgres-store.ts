@@ -51,7 +51,7 @@ const timeoutMs = 30_000
 /** For what another transaction has locked. Whoever waits longer tries again later, and leaves the connection to others. */
 const lockTimeoutMs = 3000
 /** A transaction that asks nothing for so long belongs to a process that hangs or lost its network. */
-const stillMs = 5000
+const idleMs = 5000
 /** Connections of each process for those who only read, however long the transactions wait. */
 const mostReading = 4
 /** Tables of many learners may take their time when a new version changes them. */
@@ -99,7 +99,7 @@ export class PostgresStore extends Store<Connection> {
       connectionTimeoutMillis: timeoutMs / 3,
       query_timeout: timeoutMs,
       lock_timeout: lockTimeoutMs,
-      idle_in_transaction_session_timeout: stillMs,
+      idle_in_transaction_session_timeout: idleMs,
     })
     // A connection that breaks is replaced with the next query. Without a listener each, also while it
     // is in use, it would end the process.
@@ -254,7 +254,7 @@ export class PostgresStore extends Store<Connection> {
     await this.run("SELECT setval('ids', ?) FROM ids WHERE last_value < ?", now, now - 1000)
   }
 
-  protected async spread(path: string, text: string) {
+  protected async broadcast(path: string, text: string) {
     const send = () => this.run('SELECT pg_notify(?, ?)', channel, JSON.stringify([path, text]))
     // Listeners don't notice a gap when only this connection breaks, so it is sent again.
     await send().catch(() => setTimeout(retryMs).then(send))

@@ -246,7 +246,7 @@ export class SqliteStore extends Store<Connection> {
     return this.mark('ids')
   }
 
-  protected async spread(path: string, text: string) {
+  protected async broadcast(path: string, text: string) {
     this.deliver(path, text)
   }
 

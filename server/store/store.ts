@@ -20,7 +20,7 @@ type Listener = (text: string) => void
 
 interface Transaction<Connection> {
   readonly connection: Connection
-  readonly afterwards: (() => void)[]
+  readonly afterCommit: (() => void)[]
   isOver: boolean
 }
 
@@ -30,8 +30,8 @@ export type Start = readonly [id: string, mark: number]
 /** Devices that were away for more starts than these can't tell any more that there was a restore. */
 const keptStarts = 100
 
-/** What a statement belongs to. One storage for both, since each makes all waiting slower. */
-interface Surroundings<Connection> {
+/** What a statement belongs to. Both share one `AsyncLocalStorage`, since each makes all promises slower. */
+interface CallContext<Connection> {
   readonly transaction?: Transaction<Connection>
   readonly call?: Call
 }
@@ -51,7 +51,7 @@ interface Call {
  * A statement inside `write` belongs to its transaction, so all that is begun there has to be awaited.
  */
 export abstract class Store<Connection = unknown> {
-  private readonly surroundings = new AsyncLocalStorage<Surroundings<Connection>>()
+  private readonly context = new AsyncLocalStorage<CallContext<Connection>>()
   private readonly listeners = new Map<string, Set<Listener>>()
   /** Names this process, or what a test takes for one. */
   private readonly start = randomBytes(9).toString('base64url')
@@ -80,8 +80,8 @@ export abstract class Store<Connection = unknown> {
   protected abstract transact<T>(run: (connection: Connection) => Promise<T>): Promise<T>
   /** Numbers that were never given out before. */
   protected abstract nextNumbers(count: number): Promise<number[]>
-  /** Hands news to `deliver` at every process of the service. */
-  protected abstract spread(path: string, text: string): Promise<void>
+  /** Hands news to `deliver` at all processes of the service. */
+  protected abstract broadcast(path: string, text: string): Promise<void>
 
   async first<T>(sql: string, ...values: Argument[]): Promise<T | undefined> {
     return (await this.all<T>(sql, ...values))[0]
@@ -100,7 +100,7 @@ export abstract class Store<Connection = unknown> {
    * transactions it ends when its connection closes.
    */
   bounded<T>(most: number, connection: RequestConnection, run: () => T): T {
-    return this.surroundings.run(
+    return this.context.run(
       { call: { most, left: most, written: 0, begun: performance.now(), connection } },
       run,
     )
@@ -108,34 +108,34 @@ export abstract class Store<Connection = unknown> {
 
   /** Reads a list that may be as long as all others of the call, since these are given up soon. */
   apart<T>(read: () => Promise<T>): Promise<T> {
-    const { call, transaction } = this.surroundings.getStore() ?? {}
+    const { call, transaction } = this.context.getStore() ?? {}
     if (!call) return read()
-    return this.surroundings.run({ transaction, call: { ...call, left: call.most } }, read)
+    return this.context.run({ transaction, call: { ...call, left: call.most } }, read)
   }
 
   /** When the present call began. */
   get begun() {
-    return this.surroundings.getStore()?.call?.begun ?? performance.now()
+    return this.context.getStore()?.call?.begun ?? performance.now()
   }
 
   /** How many characters the present call has written, which may be more than it was sent. */
   get written() {
-    return this.surroundings.getStore()?.call?.written ?? 0
+    return this.context.getStore()?.call?.written ?? 0
   }
 
   /** Call this for rows with long texts. */
   noteWritten(characters: number) {
-    const call = this.surroundings.getStore()?.call
+    const call = this.context.getStore()?.call
     if (call) call.written += characters
   }
 
   protected checkConnection() {
-    const { call, transaction } = this.surroundings.getStore() ?? {}
+    const { call, transaction } = this.context.getStore() ?? {}
     if (call?.connection.closed && !transaction) throw new Unavailable('The caller has left')
   }
 
   protected spend(row: readonly Value[]) {
-    const call = this.surroundings.getStore()?.call
+    const call = this.context.getStore()?.call
     if (!call) return
     for (const value of row) if (typeof value === 'string') call.left -= value.length
     if (call.left < 0) throw new Refused('impossible', 'This is too much at once')
@@ -155,24 +155,24 @@ export abstract class Store<Connection = unknown> {
   /** Runs all of it or nothing; what it returns is on the disk by then. */
   async write<T>(run: () => Promise<T> | T): Promise<T> {
     if (this.transaction) return run()
-    const call = this.surroundings.getStore()?.call
-    let afterwards: Transaction<Connection>['afterwards'] = []
+    const call = this.context.getStore()?.call
+    let afterCommit: Transaction<Connection>['afterCommit'] = []
     const result = await this.transact(async connection => {
-      const transaction: Transaction<Connection> = { connection, afterwards: [], isOver: false }
+      const transaction: Transaction<Connection> = { connection, afterCommit: [], isOver: false }
       try {
-        return await this.surroundings.run({ call, transaction }, async () => run())
+        return await this.context.run({ call, transaction }, async () => run())
       } finally {
-        afterwards = transaction.afterwards
+        afterCommit = transaction.afterCommit
         transaction.isOver = true
       }
     })
-    for (const act of afterwards) this.runDetached(act)
+    for (const act of afterCommit) this.runDetached(act)
     return result
   }
 
   /** The transaction that the caller stands in. */
   protected get transaction(): Transaction<Connection> | undefined {
-    const transaction = this.surroundings.getStore()?.transaction
+    const transaction = this.context.getStore()?.transaction
     if (transaction?.isOver) throw new Error('The transaction is over: an await is missing')
     return transaction
   }
@@ -229,7 +229,7 @@ export abstract class Store<Connection = unknown> {
         await this.run('DELETE FROM ServiceStart WHERE owner = ? AND mark <= ?', owner, oldest)
       }
     }
-    this.afterwards(() => this.noted.add(owner))
+    this.afterCommit(() => this.noted.add(owner))
   }
 
   /** The processes that have changed somebody's rows, in their order. */
@@ -273,19 +273,19 @@ export abstract class Store<Connection = unknown> {
 
   /** Sends a text to the subscribers at all processes once the transaction is committed; some 7 KB at most. */
   publish(path: string, text: string) {
-    this.afterwards(() => this.spread(path, text).catch(console.error))
+    this.afterCommit(() => this.broadcast(path, text).catch(console.error))
   }
 
-  /** Begins something once the transaction has ended well, or at once where there is none. */
-  afterwards(act: () => void) {
+  /** Runs something once the transaction is committed, or at once where there is none. */
+  afterCommit(act: () => void) {
     const { transaction } = this
-    if (transaction) transaction.afterwards.push(act)
+    if (transaction) transaction.afterCommit.push(act)
     else this.runDetached(act)
   }
 
   /** Runs what goes on after the call, without its limits. */
   private runDetached(act: () => void) {
-    this.surroundings.run({}, act)
+    this.context.run({}, act)
   }
 
   /** Calls the listener with what is published after this has resolved. What came before is in the tables. */

@@ -1,7 +1,7 @@
 import { SettingsError } from '../basics/settings'
 import { noteFiles } from './file-places'
+import { SearchIndex } from './search-index'
 import type { Store } from './store'
-import { Words } from './words'
 
 /** The commit whose service learners have tried before the first release, and the number of its last upgrade. */
 const trial = { commit: '2be722ed', upgrade: 21 }
@@ -124,11 +124,11 @@ async function findAgain(store: Store) {
     account: "SELECT id, coalesce(nullif(name, ''), account) AS text FROM Account",
     set: "SELECT id, concat(name, ' ', userName, ' ', description) AS text FROM Topic",
   }
-  const words = new Words(store)
+  const searchIndex = new SearchIndex(store)
   for (const [kind, texts] of Object.entries(named)) {
     const sql = `${texts} WHERE id IN (SELECT id FROM SearchWord WHERE kind = ?)`
     for (const { id, text } of await store.all<{ id: string; text: string }>(sql, kind)) {
-      await words.save(kind, id, text)
+      await searchIndex.save(kind, id, text)
     }
   }
 }

@@ -2,10 +2,10 @@ import { expect, inject, test, vi } from 'vitest'
 import { crc32 } from '../../shared/wire/types'
 import { emptyDatabase } from '../testing/database'
 import { openStore } from './open-store'
+import { SearchIndex } from './search-index'
 import type { Store } from './store'
 import { createTables } from './tables'
 import { upgrade, upgradeRows, upgrades } from './upgrades'
-import { Words } from './words'
 
 test('published upgrades never change: new ones come last, and their checksums here', () => {
   const checksums = upgrades.map(step =>
@@ -88,7 +88,7 @@ test('the tables of the trial go on with the names and values of these', async (
   expect(await store.mark('notices ann')).toBe(90)
   expect(await store.lists('SELECT owner, reply FROM RequestReply')).toEqual([['ann', 'reply']])
   expect(await store.lists('SELECT * FROM FilePlace')).toEqual([[file, 'Feedback', '7']])
-  expect(await new Words(store).find('account', '田中', 9, 'true')).toEqual(['ann'])
+  expect(await new SearchIndex(store).find('account', '田中', 9, 'true')).toEqual(['ann'])
   await store.close()
   data.remove()
 })

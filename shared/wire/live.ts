@@ -1,5 +1,5 @@
 /** An event from the service: first the id of the connection, then what happens on its paths. */
-export type LiveLine =
+export type LiveMessage =
   | { readonly stream: string }
   /** Without `news`, the subscription to the path has just started. */
   | { readonly path: string; readonly news?: unknown }

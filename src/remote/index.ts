@@ -8,7 +8,7 @@ import { ui } from '../core/ui'
 import { connection, post, type WrittenRequest } from './connection'
 import { asCallFailure, CallFailure } from './failure'
 import { followRefusal } from './refused-session'
-import { repeated } from './repeated'
+import { withRetries } from './with-retries'
 
 export { connect, isServiceThere } from './connection'
 export { CallFailure, type CallProblem, isRefusedForGood } from './failure'
@@ -85,7 +85,7 @@ async function waitForFormat() {
   const own = currentSession()
   const hideLoading = ui.loading()
   try {
-    return await repeated(() => formatFor(own), { retries: 1, online: true })
+    return await withRetries(() => formatFor(own), { retries: 1, online: true })
   } catch (error) {
     const failure = asCallFailure(error)
     tell(failure)
@@ -122,7 +122,7 @@ async function send<K extends MethodName>(
   // Created once, so that a retry sends exactly the same request.
   let written: WrittenRequest | undefined
   try {
-    return await repeated(
+    return await withRetries(
       async () => {
         const { knownFields, readReply, writeRequest } =
           format ?? (await (session ? loadFormat() : formatFor(own)))

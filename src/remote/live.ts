@@ -1,6 +1,6 @@
 import { anyOf } from '../../shared/basics/signals'
 import { sessionHeader } from '../../shared/wire/headers'
-import { type LiveChange, type LiveLine, mostPaths } from '../../shared/wire/live'
+import { type LiveChange, type LiveMessage, mostPaths } from '../../shared/wire/live'
 import { refusals } from '../../shared/wire/refusals'
 import { fire, on } from '../core/events'
 import { panels } from '../core/panels'
@@ -152,7 +152,7 @@ class Stream {
     }
   }
 
-  private take(line: LiveLine) {
+  private take(line: LiveMessage) {
     if (this.signal.aborted) return
     if ('path' in line) {
       if (this.paths.has(line.path)) this.paths.set(line.path, true)

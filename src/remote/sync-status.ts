@@ -3,7 +3,7 @@ import { session } from '../core/session'
 import { connection, request } from './connection'
 import { CallFailure } from './failure'
 import { followRefusal } from './refused-session'
-import { repeated } from './repeated'
+import { withRetries } from './with-retries'
 
 const timeoutMs = 30_000
 
@@ -24,7 +24,7 @@ export interface SyncStatus {
  * Throws a `CallFailure`.
  */
 export const askSyncStatus = (requests: readonly string[]) =>
-  repeated(() => askOnce(requests), { retries: 1, online: false })
+  withRetries(() => askOnce(requests), { retries: 1, online: false })
 
 async function askOnce(requests: readonly string[]): Promise<SyncStatus> {
   const own = session()

@@ -4,16 +4,16 @@ import { openStore } from '../store/open-store'
 import type { Store } from '../store/store'
 import { createTables } from '../store/tables'
 import { emptyDatabase } from '../testing/database'
-import { Attempts, networkOf } from './attempts'
+import { networkOf, RateLimits } from './rate-limits'
 
 let data: Awaited<ReturnType<typeof emptyDatabase>>
 let store: Store
-let attempts: Attempts
+let rateLimits: RateLimits
 beforeAll(async () => {
   data = await emptyDatabase()
   store = openStore(data.database)
   await createTables(store)
-  attempts = new Attempts(store)
+  rateLimits = new RateLimits(store)
 })
 afterAll(async () => {
   await store.close()
@@ -27,7 +27,7 @@ afterEach(() => vi.useRealTimers())
 const wait = (minutes: number) => vi.setSystemTime(Date.now() + minutes * minuteMs)
 
 const guesses = { name: 'guesses', most: 10, periodMs: 150 * minuteMs }
-const guess = () => attempts.count(guesses.name, guesses.most, guesses.periodMs)
+const guess = () => rateLimits.count(guesses.name, guesses.most, guesses.periodMs)
 
 test('some attempts may come at once, and others one by one, however many were refused', async () => {
   for (let time = 0; time < 10; time++) await guess()
@@ -37,7 +37,7 @@ test('some attempts may come at once, and others one by one, however many were r
   await expect(guess()).rejects.toThrow('in 15 min')
   wait(150)
   for (let time = 0; time < 10; time++) await guess()
-  await attempts.forget(guesses)
+  await rateLimits.forget(guesses)
   await guess()
 })
 
@@ -46,30 +46,30 @@ test('failures count once they are known, and are checked without being counted'
     { name: 'own', most: 2 },
     { name: 'shared', most: 1 },
   ]
-  for (let time = 0; time < 5; time++) await attempts.check([own, shared])
-  expect(await attempts.recent(own)).toBe(0)
-  await attempts.add(own)
-  await attempts.check([own, shared])
-  await attempts.add(shared)
-  await expect(attempts.check([own, shared])).rejects.toThrow('in 15 min')
-  await attempts.check([own])
-  expect(await attempts.recent(own)).toBe(1)
+  for (let time = 0; time < 5; time++) await rateLimits.check([own, shared])
+  expect(await rateLimits.recent(own)).toBe(0)
+  await rateLimits.add(own)
+  await rateLimits.check([own, shared])
+  await rateLimits.add(shared)
+  await expect(rateLimits.check([own, shared])).rejects.toThrow('in 15 min')
+  await rateLimits.check([own])
+  expect(await rateLimits.recent(own)).toBe(1)
 })
 
 test('where the next place is free soon, the app only has to try again', async () => {
   const many = { name: 'many', most: 200 }
-  for (let time = 0; time < 200; time++) await attempts.count(many.name, many.most)
-  await expect(attempts.count(many.name, many.most)).rejects.toThrow(Unavailable)
+  for (let time = 0; time < 200; time++) await rateLimits.count(many.name, many.most)
+  await expect(rateLimits.count(many.name, many.most)).rejects.toThrow(Unavailable)
   vi.setSystemTime(Date.now() + 5000)
-  await attempts.count(many.name, many.most)
+  await rateLimits.count(many.name, many.most)
 })
 
 test('what was counted while the clock was ahead locks nobody out later', async () => {
   wait(30 * 24 * 60)
-  await attempts.count('early', 1)
+  await rateLimits.count('early', 1)
   vi.setSystemTime(start)
-  await attempts.count('early', 1)
-  await expect(attempts.count('early', 1)).rejects.toThrow('in 15 min')
+  await rateLimits.count('early', 1)
+  await expect(rateLimits.count('early', 1)).rejects.toThrow('in 15 min')
 })
 
 test('all addresses of one house count together, those of others apart', () => {

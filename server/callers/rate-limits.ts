@@ -16,11 +16,11 @@ export interface Limit {
 }
 
 /**
- * Limits how often something is done, such as trying passwords. Whoever uses up what others need too only keeps
- * them waiting for the next place, not for the end of a period as with rate-limiter-flexible. All processes count
- * together.
+ * Limits how often something is done, such as trying passwords, for all processes together. As in a leaky bucket, room
+ * for one more comes back steadily, not at the end of a period as with rate-limiter-flexible. So whoever uses up what
+ * others need too doesn't keep them out for long.
  */
-export class Attempts {
+export class RateLimits {
   constructor(private readonly store: Store) {}
 
   /** Counts one attempt, or refuses it. */

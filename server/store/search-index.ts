@@ -26,8 +26,8 @@ export const wordsOf = (text: string): string[] => [
 export const hasWords = (words: readonly string[], asked: readonly string[]) =>
   asked.every(beginning => words.some(word => word.startsWith(beginning)))
 
-/** Finds what people named, without reading all of it. */
-export class Words {
+/** Finds accounts and card sets by the words of their names. */
+export class SearchIndex {
   constructor(private readonly store: Store) {}
 
   /** Takes the place of what the text was before. */
