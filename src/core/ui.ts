@@ -3,7 +3,7 @@ import { refusals } from '../../shared/wire/refusals'
 import { panels } from './panels'
 
 /** Messages and dialogs for code that may not import the widgets. */
-export interface Speaker {
+export interface Ui {
   toast(text: string): void
   /** Returns the index of the pressed button, or nothing if the dialog was closed in another way. */
   ask(question: Question): Promise<number | undefined>
@@ -21,23 +21,23 @@ export interface Question {
   buttons: string[]
 }
 
-const silent: Speaker = {
+const silentUi: Ui = {
   toast: () => {},
   ask: async () => undefined,
   loading: () => () => {},
 }
 
-let speaker = silent
+let current = silentUi
 
 /** Set by the start code, and by tests. */
-export function speakThrough(next: Speaker | undefined) {
-  speaker = next ?? silent
+export function setUi(next: Ui | undefined) {
+  current = next ?? silentUi
 }
 
-export const ui: Speaker = {
-  toast: text => speaker.toast(text),
-  ask: question => speaker.ask(question),
-  loading: text => speaker.loading(text),
+export const ui: Ui = {
+  toast: text => current.toast(text),
+  ask: question => current.ask(question),
+  loading: text => current.loading(text),
 }
 
 /** Shows the loading dialog if the work takes longer than a moment. */

@@ -3,7 +3,7 @@ import { Course, Topic, UserInfo } from '../../shared/records'
 import { markHeader, requestHeader, sessionHeader } from '../../shared/wire/headers'
 import { readRequest, writeException, writeRefusal, writeReply } from '../../shared/wire/wire'
 import { beginAsGuest } from '../core/session'
-import { speakThrough } from '../core/ui'
+import { setUi } from '../core/ui'
 import { ask, type CallFailure, call, connect, isServiceThere, loadFormat } from '.'
 
 type Step = () => Response | Promise<Response>
@@ -40,7 +40,7 @@ beforeEach(() => {
   said = []
   answer = undefined
   isOnline = true
-  speakThrough({
+  setUi({
     toast: text => said.push(text),
     ask: async ({ title }) => {
       said.push(`${title}?`)
@@ -53,7 +53,7 @@ beforeEach(() => {
   })
 })
 afterEach(() => {
-  speakThrough(undefined)
+  setUi(undefined)
   vi.useRealTimers()
 })
 

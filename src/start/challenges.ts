@@ -11,13 +11,13 @@ import { findRunning, play } from '../screens/challenge/begin'
  */
 export async function followChallenges(signal: AbortSignal) {
   on('OnlineAgainEvent', () => void sendPlayed(), signal)
-  const begin = () => {
+  const sendAndRenew = () => {
     void sendPlayed()
     renewReminder().catch(console.warn)
   }
-  onSession(() => setTimeout(begin), signal)
+  onSession(() => setTimeout(sendAndRenew), signal)
   onOtherPerson(() => forgetReminders().catch(console.warn), signal)
-  begin()
+  sendAndRenew()
   const running = await findRunning()
   if (running && currentPlace()?.name === 'home') play(running)
 }

@@ -8,7 +8,7 @@ import { panels } from '../core/panels'
 import { currentPlace, navigateThrough } from '../core/places'
 import { isLoggedIn, onOtherPerson, onSession, session, userId } from '../core/session'
 import { settings } from '../core/settings'
-import { speakThrough, ui } from '../core/ui'
+import { setUi, ui } from '../core/ui'
 import { forgetLogin, lostLogin, restoreUser } from '../data/account/account'
 import { ads } from '../data/ads/ads'
 import { followCountry } from '../data/content/country'
@@ -31,17 +31,17 @@ import { cover } from './cover'
 import { installPanels } from './panels'
 import { routes } from './routes'
 import { listenToShell, openParked } from './shell'
-import { speaker } from './speaker'
 import { checkReviews, openStorage } from './storage'
+import { widgetUi } from './ui'
 
 /** For listeners that are never removed. */
 const forever = new AbortController().signal
 
-const patienceMs = 20_000
+const timeoutMs = 20_000
 const host = document.querySelector<HTMLElement>('#stage')!
 
 listenToShell()
-speakThrough(speaker)
+setUi(widgetUi)
 onLanguageChange(() => {
   document.documentElement.lang = language()
   drawAgain(document)
@@ -87,8 +87,8 @@ function tellIfItTakesLong() {
   let timer: ReturnType<typeof setTimeout> | undefined
   const wait = () => {
     clearTimeout(timer)
-    const failure = new Error(`No answer for ${patienceMs / 1000} s`)
-    if (!document.hidden) timer = setTimeout(() => showFailure(failure), patienceMs)
+    const failure = new Error(`No answer for ${timeoutMs / 1000} s`)
+    if (!document.hidden) timer = setTimeout(() => showFailure(failure), timeoutMs)
   }
   document.addEventListener('visibilitychange', wait, { signal: waiting.signal })
   wait()

@@ -43,13 +43,13 @@ export async function openStorage(isNew: boolean): Promise<Storage> {
       else if (news === 'renewed') fire('LearnerDataChangedEvent')
       else otherWindow.hear(news)
     },
-    isNew ? patiently(fetchEngine) : undefined,
+    isNew ? retryForever(fetchEngine) : undefined,
   )
   const otherWindow = new OtherWindow(useHere)
   const own = Promise.all([open('learner'), open('account')])
   useDatabases(databases, isNew ? own : undefined)
   // Without room for the learner's own data, the app can't be used at all.
-  const content = own.then(() => patiently(() => open('content')))
+  const content = own.then(() => retryForever(() => open('content')))
   const complete = Promise.all([own, content]).then(() => {})
   complete.catch(() => {}) // Errors are handled where `complete` is awaited.
   if (isNew) tellMissing()
@@ -62,7 +62,7 @@ export async function openStorage(isNew: boolean): Promise<Storage> {
   const more = { isTemporary: () => isTemporary, isFull: () => isFull, loadWords }
   if (hasContent) return { complete, ...more }
 
-  await patiently(async () => useFirstContent((await import('virtual:first-content')).default))
+  await retryForever(async () => useFirstContent((await import('virtual:first-content')).default))
   const arrived = complete.then(() => {
     useFirstContent()
     fire('LearnerDataChangedEvent')
@@ -79,7 +79,7 @@ export function checkReviews(signal: AbortSignal) {
 }
 
 /** Repeats a download until it succeeds. Tells the learner once that some content is still missing, and why. */
-async function patiently(load: () => Promise<void>): Promise<void> {
+async function retryForever(load: () => Promise<void>): Promise<void> {
   let hasTold = false
   for (let pauseMs = 3000; ; pauseMs = 15_000) {
     try {

@@ -2,7 +2,7 @@ import { Card, Topic } from '../../shared/records'
 import { GameType, SourceCode, TopicType } from '../../shared/records/codes'
 import { goTo, navigateThrough } from '../../src/core/places'
 import { settings, useSettings } from '../../src/core/settings'
-import { speakThrough } from '../../src/core/ui'
+import { setUi } from '../../src/core/ui'
 import { learner } from '../../src/data/learner/learner'
 import { practice } from '../../src/data/study/practice'
 import { openTopic } from '../../src/data/testing/topic'
@@ -10,7 +10,7 @@ import { Stage } from '../../src/frame/stage'
 import { GameActivity } from '../../src/screens/game/game-activity'
 import { ResultActivity } from '../../src/screens/result/result-activity'
 import { routes } from '../../src/start/routes'
-import { speaker } from '../../src/start/speaker'
+import { widgetUi } from '../../src/start/ui'
 
 /** Only the game and its result, with a learner in memory. */
 
@@ -107,7 +107,7 @@ const topic = Topic.create({
 })
 
 await openTopic(topic, cards)
-speakThrough(speaker)
+setUi(widgetUi)
 useSettings(settings())
 settings().gameTypes = [game || GameType.choice]
 settings().nativeLangId = Number(options.get('language') ?? 16)

@@ -5,7 +5,7 @@ import { text } from '../../../shared/texts'
 import { refusals } from '../../../shared/wire/refusals'
 import { ownAppId } from '../../core/edition'
 import { beginSession } from '../../core/session'
-import { speakThrough } from '../../core/ui'
+import { setUi } from '../../core/ui'
 import { notifications } from '../../device/notifications'
 import { ask, CallFailure } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
@@ -18,7 +18,7 @@ const said: string[] = []
 
 beforeEach(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  speakThrough({
+  setUi({
     toast: message => said.push(message),
     ask: async () => undefined,
     loading: () => () => {},

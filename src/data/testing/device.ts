@@ -53,7 +53,7 @@ export async function openDevice(address: string, storage?: DeviceStorage, editi
 
 /** What the app finds on a phone, and whom it speaks to. */
 async function standInForPhone() {
-  const [{ network }, { notifications }, { preferences }, { fire }, { panels }, { speakThrough }] =
+  const [{ network }, { notifications }, { preferences }, { fire }, { panels }, { setUi }] =
     await Promise.all([
       import('../../device/network'),
       import('../../device/notifications'),
@@ -74,7 +74,7 @@ async function standInForPhone() {
   })
   const said: string[] = []
   let answer = 0
-  speakThrough({
+  setUi({
     toast: text => said.push(text),
     ask: async ({ title, text }) => {
       said.push(title ?? text)
