@@ -18,7 +18,7 @@ export const connection = {
   /** Updates the app, when its version is too old for the service. */
   update: async () => {},
   /** Runs before each request, for instance to report log-outs that happened offline. */
-  settle: async () => {},
+  beforeRequest: async () => {},
   fetch: (address: string, request: RequestInit) => fetch(address, request),
 }
 
@@ -72,16 +72,16 @@ export interface WrittenRequest {
   hasLongTimeout?: boolean
 }
 
-/** Ends a request when nothing arrives any more, which browsers don't notice. */
-class Watch {
+/** Aborts a request when nothing arrives any more, which browsers don't notice. */
+class IdleTimeout {
   private readonly ending = new AbortController()
   readonly signal = this.ending.signal
   private timers: ReturnType<typeof setTimeout>[] = []
 
   constructor(private readonly hasLongTimeout = false) {}
 
-  /** Begins anew when something has arrived. A long request takes some time by itself. */
-  wait(sendingMs = 0) {
+  /** Call this whenever something has arrived. A long request takes some time by itself. */
+  restart(sendingMs = 0) {
     this.stop()
     const giveUp = () => this.ending.abort(new CallFailure('network', 'No answer', noAnswer))
     const timers = [setTimeout(giveUp, sendingMs + timeoutMs)]
@@ -109,10 +109,10 @@ export async function post({
   session,
   hasLongTimeout,
 }: WrittenRequest) {
-  if (!session) await connection.settle()
-  const watch = new Watch(hasLongTimeout)
+  if (!session) await connection.beforeRequest()
+  const timeout = new IdleTimeout(hasLongTimeout)
   // Browsers don't report the progress of uploads, so the timeout depends on the length.
-  watch.wait(timeoutMs * Math.floor(text.length / charactersPerTimeout))
+  timeout.restart(timeoutMs * Math.floor(text.length / charactersPerTimeout))
   try {
     const response = await connection.fetch(`${connection.base}tavrin/dataservice`, {
       method: 'POST',
@@ -126,21 +126,21 @@ export async function post({
         ...(mark !== undefined && { [markHeader]: String(mark) }),
       },
       body: text,
-      signal: watch.signal,
+      signal: timeout.signal,
     })
     if (response.status !== 200) {
       const { status, statusText } = response
       throw new CallFailure('network', `${status} ${statusText}`, status)
     }
-    const answer = await read(response, () => watch.wait())
+    const answer = await read(response, () => timeout.restart())
     const newMark = response.headers.get(markHeader)
     const start = response.headers.get(startHeader) ?? undefined
     return { text: answer, mark: newMark ? Number(newMark) : undefined, start }
   } catch (error) {
     // Some browsers don't tell why a request was ended.
-    throw watch.signal.aborted ? watch.signal.reason : error
+    throw timeout.signal.aborted ? timeout.signal.reason : error
   } finally {
-    watch.end()
+    timeout.end()
   }
 }
 

@@ -195,7 +195,7 @@ class Stream {
   }
 
   private async post(path: string, body: string) {
-    await connection.settle()
+    await connection.beforeRequest()
     const response = await connection.fetch(`${connection.base}tavrin/live${path}`, {
       method: 'POST',
       headers: { 'Content-Type': 'text/plain', [sessionHeader]: connection.session },

@@ -28,7 +28,7 @@ export const askSyncStatus = (requests: readonly string[]) =>
 
 async function askOnce(requests: readonly string[]): Promise<SyncStatus> {
   const own = session()
-  await connection.settle()
+  await connection.beforeRequest()
   const response = await request('tavrin/memory', timeoutMs, {
     method: 'POST',
     headers: { [sessionHeader]: connection.session },

@@ -29,7 +29,7 @@ export const copyPicture = (address: string) =>
   post(`web/uploadmedia?bucket=userdata&&fileUrlGoogle=${encodeURIComponent(address)}`)
 
 async function post(address: string, body?: FormData, bytes = 0): Promise<string> {
-  await connection.settle()
+  await connection.beforeRequest()
   const headers = { [sessionHeader]: connection.session }
   const wholeMs = timeoutMs + Math.ceil((bytes / slowestRate) * 1000)
   const response = await request(address, wholeMs, { method: 'POST', headers, body })

@@ -47,7 +47,7 @@ export async function restoreUser(): Promise<void> {
   connect({
     session: await sessionId(),
     isOnline: () => network.isOnline,
-    settle: endSessions,
+    beforeRequest: endSessions,
     update: updateApp,
   })
   beginAsGuest(await guestId())

@@ -11,6 +11,7 @@ import { askSyncStatus } from '../../remote/sync-status'
 import { learner } from '../learner/learner'
 import { askToNotify } from '../learner/reminders'
 import { Listing } from '../sync/listing'
+import { Mutex } from '../sync/mutex'
 import { Retry } from '../sync/retry'
 import { recountComments } from './comment-counts'
 import { seeNoticesAbout } from './notices'
@@ -91,7 +92,7 @@ export class Talk {
   /** The comment to be shown, until the first page has been loaded. */
   private sought?: Id
   /** Requests run one after the other, so that they arrive in the right order. */
-  private work: Promise<unknown> = Promise.resolve()
+  private readonly requests = new Mutex()
   private inserting: Promise<unknown> = Promise.resolve()
   /** Entries that still have to be sent. Refused ones aren't included. */
   private readonly unsent = new Map<Id, Discussion>()
@@ -227,7 +228,7 @@ export class Talk {
   send({ state, ...entry }: TalkEntry): Promise<void> {
     const kept = this.keep(entry)
     this.resume({ entry })
-    return this.doNext(async () => {
+    return this.requests.runExclusive(async () => {
       await kept
       await this.sendUpTo(entry)
       askToNotify()
@@ -248,7 +249,7 @@ export class Talk {
   async sendUnsent(): Promise<void> {
     await this.withdraw()
     const last = this.unsentInOrder.at(-1)
-    if (last) await this.doNext(() => this.sendUpTo(last)).catch(console.warn)
+    if (last) await this.requests.runExclusive(() => this.sendUpTo(last)).catch(console.warn)
   }
 
   /** The clock may have been set back since the entry before. */
@@ -316,7 +317,7 @@ export class Talk {
     const show = (isLiked: boolean) =>
       this.changeLikes(entry, ids => [...ids.filter(id => id !== own), ...(isLiked ? [own] : [])])
     show(!isLiked)
-    return this.doNext(async () => {
+    return this.requests.runExclusive(async () => {
       try {
         const discussion = Discussion.create({ id: entry.id, userId: own, type: this.subject.type })
         const { result: likeIds } = await ask('like', { discussion })
@@ -359,24 +360,28 @@ export class Talk {
   }
 
   /** Deletes at the service what was withdrawn here, once no request with it is running any more. */
-  private withdraw(): Promise<void> {
-    if (!this.withdrawn.size) return Promise.resolve()
-    return this.doNext(async () => {
-      for (const entry of this.withdrawn.values()) {
-        if (this.signal.aborted) return
-        const status = await askSyncStatus([entry.id!])
-        if (!status.missing.length) {
-          await this.removeSent(entry).catch(error => {
-            if (!isRefusedForGood(error)) throw error
-          })
-        }
-        this.withdrawn.delete(entry.id!)
-        await dropUnsent(entry)
-      }
-    }).catch(error => {
+  private async withdraw() {
+    if (!this.withdrawn.size) return
+    try {
+      await this.requests.runExclusive(() => this.removeWithdrawn())
+    } catch (error) {
       console.warn('A deleted entry may still be there:', error)
       this.retry.planAfterFailure()
-    })
+    }
+  }
+
+  private async removeWithdrawn() {
+    for (const entry of this.withdrawn.values()) {
+      if (this.signal.aborted) return
+      const status = await askSyncStatus([entry.id!])
+      if (!status.missing.length) {
+        await this.removeSent(entry).catch(error => {
+          if (!isRefusedForGood(error)) throw error
+        })
+      }
+      this.withdrawn.delete(entry.id!)
+      await dropUnsent(entry)
+    }
   }
 
   private async removeSent(entry: Discussion) {
@@ -386,12 +391,6 @@ export class Talk {
     this.entries.remove(id)
     this.tellAbove()
     recountComments(entry.parentId!)
-  }
-
-  private doNext<T>(act: () => Promise<T>): Promise<T> {
-    const done = this.work.then(act)
-    this.work = done.catch(() => {})
-    return done
   }
 
   /** Reloads the comment above, which shows its first replies. */
