@@ -75,6 +75,15 @@ export class DueReviews {
     return due.map(progress => ({ progress, questions: counts.get(progress.cardId!) ?? 1 }))
   }
 
+  /** The number of questions due before a midnight on each card. A passage has several. */
+  async questions(until: number): Promise<Map<Id, number>> {
+    const [cards, passages] = await Promise.all([this.cards(until), this.passages(until)])
+    return new Map([
+      ...cards.map(({ cardId }) => [cardId!, 1] as const),
+      ...passages.map(({ progress, questions }) => [progress.cardId!, questions] as const),
+    ])
+  }
+
   /**
    * The number of questions due on each day before a midnight, by the day's own midnight. Overdue ones
    * count for today, and a passage by its questions. Days without any are left out.

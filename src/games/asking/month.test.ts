@@ -100,26 +100,51 @@ async function bigGame(tab?: Topic): Promise<GameOptions | undefined> {
   return stepOf(today, next) && gameOf(root, today, next)
 }
 
-function verdictOn(question: Question, isRight: () => boolean): Verdict {
-  const resultOf = (card: Card, right = isRight()) => ({ card, right, skill: '-100' })
+function verdictOn(question: Question, isRight: (card: Card) => boolean): Verdict {
+  const resultOf = (card: Card, right = isRight(card)) => ({ card, right, skill: '-100' })
   if (question.kind !== 'passage') {
     const results = cardsOf(question).map(card => resultOf(card))
     return { right: results.every(({ right }) => right), results }
   }
   const parts = question.parts.map(({ card }) => ({ ...resultOf(card), isPart: true as const }))
-  const right = parts.every(part => part.right)
+  const right = parts.filter(part => part.right).length >= 0.8 * parts.length
   return { right, results: [resultOf(question.card, right), ...parts] }
 }
 
-/** Plays a game to its end. `knowledge` is the share of the questions that are right at once. */
-async function play(game: GameOptions, knowledge: number, random: () => number) {
+/** Whether somebody answers a question right at once. */
+type Knowledge = (card: Card, random: () => number) => boolean
+
+const knowing =
+  (share: number): Knowledge =>
+  (_, random) =>
+    random() < share
+
+/**
+ * Half of what was answered once is forgotten after ten days, and each right answer later on makes it last three times as
+ * long. One in four forgotten answers is guessed.
+ */
+function forgetting(): Knowledge {
+  const memory = new Map<string, { time: number; days: number }>()
+  return ({ id }, random) => {
+    const { days = 10, time = 0 } = memory.get(id!) ?? {}
+    const passed = Day.between(time, Date.now())
+    const known = time ? 0.5 ** (passed / days) : 0.5
+    const isRight = random() < known + (1 - known) / 4
+    const next = !isRight || !time ? 10 : passed > 1 ? 3 * days : days
+    memory.set(id!, { time: Date.now(), days: next })
+    return isRight
+  }
+}
+
+/** Plays a game to its end. */
+async function play(game: GameOptions, knows: Knowledge, random: () => number) {
   const questions = await prepareGame(game, settings(), random)
   let round: Round | undefined = beginRound(questions, isTest(game))
   let last = round
   while (round) {
     vi.setSystemTime(Date.now() + 5000)
     const current = round.states[round.index]!
-    const isRight = () => current.first !== undefined || random() < knowledge
+    const isRight = (card: Card) => current.first !== undefined || knows(card, random)
     last = answerQuestion(round, verdictOn(current.question, isRight), undefined, Date.now())
     round = nextQuestion(last)
   }
@@ -148,7 +173,7 @@ test('each game asks all that is due but for one question, and new ones, as long
       const game = await bigGame(root)
       if (!game) break
       expect(today.isDone, `after ${games} games on day ${day}`).toBe(games > 2)
-      const questions = await play(game, 0.8, random)
+      const questions = await play(game, knowing(0.8), random)
       // Some questions ask several cards.
       if (dueNow.size + left > 20) expect(questions, `day ${day}`).toHaveLength(10)
       const cards = new Set(questions.flatMap(cardsOf))
@@ -183,13 +208,13 @@ test('new questions do not wait for a review that a stalled line does not bring'
 })
 
 interface Learner {
-  knowledge: number
+  knows: Knowledge
   gamesOn(day: number): number
   timeZone?: string
 }
 
 /** Lets a learner follow the big button in the evenings of these days. */
-async function* evenings(days: number, { knowledge, gamesOn, timeZone }: Learner, tab?: Topic) {
+async function* evenings(days: number, { knows, gamesOn, timeZone }: Learner, tab?: Topic) {
   if (timeZone) process.env.TZ = timeZone
   vi.spyOn(notifications, 'areHere', 'get').mockReturnValue(true)
   const reminders = vi.spyOn(notifications, 'replaceAll').mockResolvedValue()
@@ -213,7 +238,7 @@ async function* evenings(days: number, { knowledge, gamesOn, timeZone }: Learner
     while (games.length < gamesOn(day)) {
       const game = await bigGame(tab)
       expect(game, `game ${games.length} on day ${day}`).toBeDefined()
-      games.push({ game: game!, questions: await play(game!, knowledge, random) })
+      games.push({ game: game!, questions: await play(game!, knows, random) })
     }
     await updateReminders(learner().days, new AbortController().signal)
     yield { day, due, games }
@@ -231,7 +256,7 @@ const countAsked = (questions: readonly Question[]) => askedIn(questions).length
 
 const always = (games: number) => () => games
 
-const usual = { knowledge: 0.8 }
+const usual = { knows: knowing(0.8) }
 
 test.each<[string, Learner, met: number, waiting: number]>([
   ['one game a day', { ...usual, gamesOn: always(1) }, 50, 30],
@@ -281,24 +306,36 @@ async function openExam() {
   beginAsGuest('guest')
 }
 
-test('an exam asks one part of its tests a day, then all of them again, among reviews and words', async () => {
+test('an exam brings each kind of part, and asks whole ones again so that few reviews wait', async () => {
   await openExam()
-  const tests = testsIn(await loadRootTopics()).map(({ topic }) => topic)
-  const played: string[] = []
-  for await (const { day, games } of evenings(31, { knowledge: 0.8, gamesOn: always(3) })) {
+  const tests = testsIn(await loadRootTopics())
+  const played = new Map<Topic | undefined, string[]>()
+  const waiting: number[] = []
+  for await (const { day, due, games } of evenings(31, {
+    knows: forgetting(),
+    gamesOn: always(3),
+  })) {
+    waiting.push(due)
     const parts = games.filter(({ game }) => isTest(game))
     expect(parts, `tests on day ${day}`).toHaveLength(1)
-    for (const { game, questions } of parts) {
-      const [topic] = game.topics!
-      expect(questions, topic!.name).toHaveLength(topic!.totalCardNum)
-      played.push(topic!.id!)
+    for (const { game, questions } of games) {
+      if (!isTest(game)) expect(countAsked(questions), `on day ${day}`).toBeGreaterThan(9)
+      else {
+        const { folders, topic } = tests.find(({ topic }) => topic.id === game.topics![0]!.id)!
+        expect(questions, topic.name).toHaveLength(topic.totalCardNum)
+        const kind = folders.at(-1)
+        played.set(kind, [...(played.get(kind) ?? []), topic.id!])
+      }
     }
-    for (const { questions } of games) expect(countAsked(questions)).toBeGreaterThan(5)
   }
-  const all = tests.map(({ id }) => id!).sort()
-  expect(played.slice(0, all.length).sort()).toEqual(all)
-  // A short part may have been reviewed whole in between.
-  expect(new Set(played.slice(all.length)).size).toBeGreaterThan(all.length - 4)
+  expect(played.size, 'kinds of parts').toBe(
+    new Set(tests.map(({ folders }) => folders.at(-1))).size,
+  )
+  const all = [...played.values()].flat()
+  expect(new Set(all).size, 'different parts').toBeGreaterThan(played.size)
+  expect(all.length, 'parts asked again').toBeGreaterThan(2 * new Set(all).size)
+  expect(Math.max(...waiting)).toBeLessThan(120)
+  expect(waiting.reduce((sum, due) => sum + due, 0) / waiting.length).toBeLessThan(60)
 })
 
 test('the big button goes on with the subject that the learner has chosen', async () => {
@@ -312,7 +349,7 @@ test('the big button goes on with the subject that the learner has chosen', asyn
     key === 'chosenTopic' ? asia[0]! : '',
   )
   const met = new Set<string>()
-  const who = { knowledge: 0.9, gamesOn: always(3) }
+  const who = { knows: knowing(0.9), gamesOn: always(3) }
   for await (const { games } of evenings(21, who, tab!)) {
     for (const { id, topicId } of games.flatMap(({ questions }) => questions.flatMap(cardsOf))) {
       expect([...inside.keys()]).toContain(topicId)
@@ -334,7 +371,7 @@ test('own words are asked until they are half learnt, new ones and old ones, bef
   for (let game = 0; game < 3; game++) {
     const today = await loadToday()
     const next = await nextOwn(folder, await loadChildTopics(folder), today)
-    const questions = await play((await gameOf(folder, today, next))!, 1, seeded(game))
+    const questions = await play((await gameOf(folder, today, next))!, knowing(1), seeded(game))
     for (const { id, topicId } of questions.flatMap(cardsOf)) {
       expect(topicId).toBe(own.id)
       right.set(id!, (right.get(id!) ?? 0) + 1)
@@ -357,7 +394,7 @@ test.each([1, 2, 3])(
       let game = await bigGame(tab!)
       expect(game, `day ${day}`).toBeDefined()
       for (; game && games.length < 10; game = await bigGame(tab!)) {
-        games.push(await play(game, 0.9, random))
+        games.push(await play(game, knowing(0.9), random))
       }
     }
     const asked = new Set(games.flat().map(({ kind }) => kind))

@@ -1,8 +1,10 @@
+import { Day } from '../../../shared/basics/day'
 import { groupBy } from '../../../shared/basics/group'
 import { shuffled } from '../../../shared/basics/random'
 import { EditionConfig } from '../../../shared/editions/config'
 import { isPassage } from '../../../shared/learning/cards'
 import { levelSize } from '../../../shared/learning/levels'
+import { gamesPerDay } from '../../../shared/learning/review-plan'
 import { isPassed } from '../../../shared/learning/topics'
 import { isJudged } from '../../../shared/questions/kinds/kinds'
 import type { Card, Topic } from '../../../shared/records'
@@ -198,7 +200,7 @@ export async function nextOfExam(
   packages: readonly Topic[],
   today?: Today,
 ): Promise<Next | undefined> {
-  const test = await nextTest(packages)
+  const test = await nextTest(packages, today)
   if (!today || today.isTimeForText || test?.isUrgent) return test
   const next = await nextInTurn(packages, today)
   const whole = next && isFull(next) ? next : joined(next, await nextWords(today))
@@ -218,49 +220,67 @@ async function nextWords(today: Today): Promise<Next | undefined> {
 }
 
 /**
- * The next part of the exam's tests. What was begun is finished first. Then the packages take turns, and so do the
- * folders in each of them. When all parts are done, the one that lies back furthest is asked again.
+ * The next part of the exam's tests. What was begun is finished first. Then new parts follow, in which the packages take
+ * turns, and so do the folders in each of them. But while more questions are due than a day's games ask, the part with
+ * the most of them is asked again, whole. When all parts are done, it is the one that lies back furthest.
  */
-export async function nextTest(packages: readonly Topic[]): Promise<Next | undefined> {
+export async function nextTest(
+  packages: readonly Topic[],
+  today?: Today,
+): Promise<Next | undefined> {
   const tests = testsIn(packages)
   const open = await openQuestions(tests.flatMap(({ topic }) => (topic.progress ? topic : [])))
   const isNew = ({ topic }: Found) =>
     (open.get(topic)?.length ?? topic.totalCardNum) >= topic.totalCardNum
-  const done = (folder: Topic) =>
-    tests.filter(test => test.folders.includes(folder) && !isNew(test)).length
-  const begun = tests.filter(test => !isNew(test) && open.get(test.topic)!.length)
+  const answered = tests.filter(test => !isNew(test))
+  const done = (folder: Topic) => answered.filter(({ folders }) => folders.includes(folder)).length
+  const begun = answered.filter(({ topic }) => open.get(topic)!.length)
   const timeOf = ({ topic }: Found) => topic.progress?.lastUpdate ?? 0
   const fresh = tests.filter(isNew).sort(({ folders: one }, { folders: other }) => {
     const position = one.findIndex((folder, at) => done(folder) !== done(other[at] ?? folder))
     return position < 0 ? 0 : done(one[position]!) - done(other[position]!)
   })
-  for (const found of [...begun.sort((a, b) => timeOf(b) - timeOf(a)), ...fresh]) {
-    const { folders, topic } = found
-    const ids = open.get(topic) ?? (await loadNewCardIds([topic])).get(topic.id!)
-    const isUrgent = begun.includes(found)
-    const next = { ...found, parent: folders.at(-1) ?? topic, isAlone: true, isUrgent }
-    if (!ids) return next
-    const cards = await loadPlayable(topic, ids)
-    if (cards.length) return { ...next, cards }
+  const firstOpen = async (among: readonly Found[]): Promise<Next | undefined> => {
+    for (const found of among) {
+      const { folders, topic } = found
+      const ids = open.get(topic) ?? (await loadNewCardIds([topic])).get(topic.id!)
+      const next = { ...found, parent: folders.at(-1) ?? topic, isAlone: true }
+      if (!ids) return next
+      const cards = await loadPlayable(topic, ids)
+      if (cards.length) return { ...next, cards }
+    }
+    return undefined
   }
-  return longestAgo(tests)
+  const half = await firstOpen(begun.sort((a, b) => timeOf(b) - timeOf(a)))
+  if (half) return { ...half, isUrgent: true }
+  const isBusy = (today?.due ?? 0) > gamesPerDay * questionCount(settings())
+  return (isBusy && (await again(answered, true))) || (await firstOpen(fresh)) || again(tests)
 }
 
-async function longestAgo(tests: readonly Found[]): Promise<Next | undefined> {
-  const { progress } = learner()
+/** The test to ask again, whole: the one that lies back furthest or, if `byReviews`, has the most due questions. */
+async function again(tests: readonly Found[], byReviews = false): Promise<Next | undefined> {
+  const { due, progress } = learner()
+  const reviews = byReviews ? await due.questions(Day.add(Date.now(), 1)) : new Map<Id, number>()
   const all = await Promise.all(
     tests.map(async found => {
       const lists = await loadCardLists([found.topic])
       const ids = lists.flatMap(({ cardIds }) => cardIds)
       const answered = [...(await progress.ofCards(ids)).values()]
-      // Single questions may have been reviewed since the whole test.
-      const time = Math.min(...answered.map(({ answerTimes }) => answerTimes.at(-1) ?? 0))
-      return { found, ids, time }
+      return {
+        found,
+        ids,
+        count: ids.reduce((sum, id) => sum + (reviews.get(id) ?? 0), 0),
+        // Single questions may have been reviewed since the whole test.
+        time: Math.min(...answered.map(({ answerTimes }) => answerTimes.at(-1) ?? 0)),
+      }
     }),
   )
-  for (const { found, ids } of all.sort((one, other) => one.time - other.time)) {
-    const isPlayable = (await loadPlayable(found.topic, ids)).length > 0
+  const inOrder = all
+    .filter(({ count }) => count || !byReviews)
+    .sort((one, other) => other.count - one.count || one.time - other.time)
+  for (const { found, ids } of inOrder) {
     const { folders, topic } = found
+    const isPlayable = (await loadPlayable(topic, ids)).length > 0
     // The test begins again with the game.
     if (isPlayable) return { ...found, parent: folders.at(-1) ?? topic, isAlone: true }
   }

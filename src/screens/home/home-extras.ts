@@ -110,7 +110,7 @@ export class HomeExtras {
     const position = this.packages.findIndex(({ id }) => id === this.chosen?.id)
     const others = [...this.packages.slice(position + 1), ...this.packages.slice(0, position)]
     try {
-      return (await nextInTurn(others, today)) ?? (await nextTest(others))
+      return (await nextInTurn(others, today)) ?? (await nextTest(others, today))
     } catch (error) {
       console.warn(error)
       return undefined
