@@ -12,6 +12,8 @@ export interface MenuItem {
   icon: IconName
   label: string
   open: () => unknown
+  /** The menu marks it while it is new. */
+  isTutorial?: true
 }
 
 /** The menu for the current learner, in groups. */
@@ -46,6 +48,7 @@ export function menuItems(): MenuItem[][] {
         icon: 'help',
         label: text('tutorial'),
         open: place('tutorial'),
+        isTutorial: true,
       }),
       ...only(isAdmin(currentUser()), {
         icon: 'folder',

@@ -37,9 +37,9 @@ export class SideMenu extends LitElement {
         ${menuItems().map(
           group => html`<div class="group">
             ${group.map(
-              ({ icon, label, open }) => html`<button @click=${open}>
+              ({ icon, isTutorial, label, open }) => html`<button @click=${open}>
                 <app-icon name=${icon}></app-icon>${label}
-                ${icon === 'help' && this.isTutorialNew ? html`<app-badge dot></app-badge>` : nothing}
+                ${isTutorial && this.isTutorialNew ? html`<app-badge dot></app-badge>` : nothing}
               </button>`,
             )}
           </div>`,
