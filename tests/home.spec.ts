@@ -63,7 +63,7 @@ test('three full games make a day, and on a later one they ask what is due', asy
   await button(page, 'Home').tap()
   await big.tap()
   await expect(page.locator('app-question').first()).toBeVisible()
-  // After two of them, it may be the turn of a text, which is a game of its own.
+  // After two of them, a text may come, which is a game of its own.
   if (await page.locator('app-passage-question').isVisible()) {
     await answerRight(page)
     await button(page, 'Continue').tap()
@@ -133,15 +133,15 @@ test('own topics show before the databases open, and no login', async ({ page })
 })
 
 test('an app that stayed open shows the new day, also to who never left it', async ({ page }) => {
-  const turn = (hidden: boolean) =>
+  const setHidden = (hidden: boolean) =>
     page.evaluate(hidden => {
       Object.defineProperty(document, 'hidden', { value: hidden, configurable: true })
       document.dispatchEvent(new Event('visibilitychange'))
     }, hidden)
   const comeBackOn = async (date: number) => {
-    await turn(true)
+    await setHidden(true)
     await page.clock.setFixedTime(new Date(2027, 2, date, 18))
-    await turn(false)
+    await setHidden(false)
   }
   const practised = page.getByText('You practiced 1 question today').first()
   await page.clock.setFixedTime(new Date(2027, 2, 10, 18))

@@ -9,7 +9,7 @@ const setVisible = (page: Page, isVisible: boolean) =>
     document.dispatchEvent(new Event('visibilitychange'))
   }, isVisible)
 
-async function turnTo(page: Page, from: Page) {
+async function switchTo(page: Page, from: Page) {
   await setVisible(from, false)
   await setVisible(page, true)
 }
@@ -36,18 +36,18 @@ test('a game goes on after the learner has played in another tab, and each answe
   await button(other, 'Back').tap()
   await beginSingles(other)
   await answerRight(other)
-  await turnTo(page, other)
+  await switchTo(page, other)
   await button(page, 'Continue').tap()
   await answerRight(page)
-  await turnTo(other, page)
+  await switchTo(other, page)
   await leaveGame(other)
   await button(other, 'Home').tap()
   await openStatistics(other)
   await expect(other.getByText('Correct: 100% (1 time)', { exact: true })).toBeVisible()
 
-  await turnTo(page, other)
+  await switchTo(page, other)
   await leaveGame(page)
-  await turnTo(other, page)
+  await switchTo(other, page)
   await expect(other.getByText('Correct: 100% (3 times)', { exact: true })).toBeVisible()
 })
 
@@ -74,14 +74,14 @@ test('whoever logs in or out in one tab does so in all, and keeps what was typed
   await text.fill('Half a thought')
   const other = await openTab(page)
   await signUp(other, `two-tabs-${Date.now()}`, 'Two Tabs')
-  await turnTo(page, other)
+  await switchTo(page, other)
   await expect(text).toHaveValue('Half a thought')
   await page.goBack()
   await button(page, 'Menu').tap()
   await expect(page.getByText('Two Tabs')).toBeVisible()
   await page.goBack()
   await logOut(page)
-  await turnTo(other, page)
+  await switchTo(other, page)
   // The app begins anew there, which may close what was opened just before.
   await expect(async () => {
     await other.getByRole('tab', { name: 'My Data' }).tap()

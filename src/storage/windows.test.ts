@@ -77,7 +77,7 @@ test('a device with hardly any room opens again and again, and keeps nothing unf
     const next = await openPage(browser)
     expect(await browser.until(read(next))).toEqual(['kept'])
     browser.room = room
-    browser.turnTo(first.window)
+    browser.switchTo(first.window)
     expect(await browser.until(read(first))).toEqual(['kept'])
     next.window.kill()
     expect(browser.files(), `room for ${room} bytes`).toEqual(files)
@@ -98,10 +98,10 @@ test('a window from before an update of the content leaves the new one alone', a
   await browser.pass(5000)
   expect(await browser.until(topic(next))).toBe('2')
   for (let times = 2; times > 0; times--) {
-    browser.turnTo(old.window)
+    browser.switchTo(old.window)
     await browser.pass(5000)
     expect(await browser.until(topic(old))).toBe('2')
-    browser.turnTo(next.window)
+    browser.switchTo(next.window)
     await browser.pass(5000)
   }
   expect(browser.asked.filter(path => path.endsWith('.sqlite?2'))).toHaveLength(1)
@@ -123,15 +123,15 @@ test('after an update of the tables, only what an old window has fetched is fetc
   await browser.until(know(next, 'CardProgress ann 7', 100))
   await browser.until(know(next, 'Topic ann 7', 90))
   for (let times = 2; times > 0; times--) {
-    browser.turnTo(old.window)
+    browser.switchTo(old.window)
     expect(await known(old)).toEqual([100, 90])
-    browser.turnTo(next.window)
+    browser.switchTo(next.window)
     expect(await known(next)).toEqual([100, 90])
   }
-  browser.turnTo(old.window)
+  browser.switchTo(old.window)
   await browser.until(know(old, 'CardProgress ann 7', 200))
   await browser.until(know(old, 'Note ann 7', 50))
-  browser.turnTo(next.window)
+  browser.switchTo(next.window)
   expect(await known(next)).toEqual([100, 0, 90])
 })
 
@@ -140,13 +140,13 @@ test('a change that waits in a hidden window is made once, and replaces nothing 
   const waiting = write(first, 'a', 'old')
   await browser.pass(1)
   first.window.isFrozen = true
-  browser.turnTo(second.window)
+  browser.switchTo(second.window)
   // The window hears of the change when it comes back.
   second.window.show(false)
-  browser.turnTo(second.window)
+  browser.switchTo(second.window)
   await browser.until(write(second, 'a', 'new'))
   for (let index = 0; index < 60; index++) await browser.until(write(second, 'b', String(index)))
-  browser.turnTo(first.window)
+  browser.switchTo(first.window)
   await browser.until(waiting)
   expect(await browser.until(read(first))).toEqual(['new', '59'])
 })
@@ -158,9 +158,9 @@ test('a change that waits for another window outlives its own', async () => {
     await openPage(browser),
   ]
   first.window.news.length = 0
-  browser.turnTo(first.window)
+  browser.switchTo(first.window)
   while (!first.window.news.includes('here')) await browser.pass(1)
-  browser.turnTo(second.window)
+  browser.switchTo(second.window)
   await browser.pass(1000)
   for (const page of [third, first]) {
     void write(page, page === third ? 'a' : 'b')
@@ -198,15 +198,15 @@ const answered = async ({ learner }: Page) =>
 
 test('a game that is open in one window isn’t saved by another before it ends', async () => {
   const [first, second] = [await openPage(browser), await openPage(browser)]
-  browser.turnTo(first.window)
+  browser.switchTo(first.window)
   await browser.pass(2000)
   const search = second.recordLostGame()
   await browser.pass(100)
   first.announceGame('game')
   await browser.until(answer(first, 'game', 3))
-  browser.turnTo(second.window)
+  browser.switchTo(second.window)
   await browser.until(search)
-  browser.turnTo(first.window)
+  browser.switchTo(first.window)
   await browser.until(first.practice.record(gameOf(first, 'game', 5)))
   expect(await browser.until(answered(first))).toBe(5)
 })
@@ -226,10 +226,10 @@ test('a log-out that waits in a hidden window concerns only who was logged in th
   second.window.show(false)
   await browser.until(waiting)
   await browser.pass(5000)
-  browser.turnTo(second.window)
+  browser.switchTo(second.window)
   await browser.pass(5000)
   expect([second.userId(), (await openPage(browser)).userId()]).toEqual(['bob', 'bob'])
-  browser.turnTo(first.window)
+  browser.switchTo(first.window)
   await browser.pass(5000)
   expect(first.userId()).toBe('bob')
 })
@@ -304,8 +304,8 @@ test.each(seeds)(
       change,
       change,
       change,
-      page => browser.turnTo(page.window),
-      page => browser.turnTo(page.window),
+      page => browser.switchTo(page.window),
+      page => browser.switchTo(page.window),
       page => page.window.stop(),
       end,
       async () => {
@@ -332,7 +332,7 @@ test.each(seeds)(
     browser.room = Number.POSITIVE_INFINITY
     browser.fails = () => false
     for (const { window } of pages) {
-      browser.turnTo(window)
+      browser.switchTo(window)
       await browser.pass(3000)
     }
     const { databases } = await openPage(browser)

@@ -151,12 +151,12 @@ export async function drawCards(count: number): Promise<CardIds> {
   const all = (await loadCardLists(topics)).flatMap(({ cardIds, database }) =>
     cardIds.map(id => ({ id, database })),
   )
-  // There are many more words than exam questions, so both are drawn in turn.
+  // There are many more words than exam questions, so both are drawn alternately.
   const bySource = [...groupBy(shuffled(all), ({ database }) => database).values()]
-  const inTurn = bySource
-    .flatMap(cards => cards.map((card, turn) => ({ ...card, turn })))
-    .sort((a, b) => a.turn - b.turn)
-  const drawn = groupBy(inTurn.slice(0, count), ({ database }) => database)
+  const alternating = bySource
+    .flatMap(cards => cards.map((card, round) => ({ ...card, round })))
+    .sort((a, b) => a.round - b.round)
+  const drawn = groupBy(alternating.slice(0, count), ({ database }) => database)
   return new Map([...drawn].map(([database, cards]) => [database, cards.map(({ id }) => id)]))
 }
 

@@ -14,7 +14,7 @@ import type { TopicHistoryTable } from './topic-progress'
 
 const zonesId = 'time zones'
 
-/** How many days before today determine whether a text or a test has its turn. */
+/** How many days before today determine whether a text or a test comes next. */
 const daysBefore = 14
 
 /** What is due today, and what the learner has done. */

@@ -49,7 +49,7 @@ function recordedId() {
 export const practice = {
   loadBoxes: async (topic: Topic) => learner().boxes.sort(await loadCardLists([topic])),
 
-  /** The cards for a practice of one bucket: those answered longest ago, so that all have their turn. */
+  /** The cards for a practice of one bucket: those answered longest ago, so that all are asked at some time. */
   async chooseFromBucket(bucket: Bucket, boxes: readonly MyCardData[]): Promise<Id[]> {
     const ids = await learner().progress.byLastAnswer(cardIdsIn(bucket, boxes))
     return ids.slice(0, mostInPractice)

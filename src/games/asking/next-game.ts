@@ -13,7 +13,7 @@ import { mixesTexts, type Today } from './today'
 /** What the big button offers: mostly due questions, something new, or nothing more. */
 export type Step = 'review' | 'learn' | undefined
 
-/** A text or a part of a test has its turn, or there is nothing else. */
+/** Whether a text or a part of a test comes next: it is time for one, or nothing else is left. */
 const isTextNext = ({ due, isTimeForText }: Today, next?: Next) =>
   next?.isAlone === true && (isTimeForText || next.isUrgent || !due)
 
@@ -81,17 +81,17 @@ const about = ({ parent, topic }: Next, cards?: Card[]): GameOptions => ({
   cards,
 })
 
-const patienceMs = 2000
+const timeoutMs = 2000
 
 /** The most urgent questions. If there are others to ask, it doesn't wait long for any that are only at the service. */
 function loadReviews(most: number, hasOthers: boolean): Promise<Card[]> {
   const loading = loadDue(most, mixesTexts() ? 'with' : 'without')
-  return hasOthers ? within(patienceMs, loading, []) : loading
+  return hasOthers ? within(timeoutMs, loading, []) : loading
 }
 
 /** The text that has been due for longest. */
 async function dueText(root: Topic): Promise<GameOptions | undefined> {
-  const cards = await within(patienceMs, loadDue(1, 'only'), [])
+  const cards = await within(timeoutMs, loadDue(1, 'only'), [])
   return cards.length ? { mode: 'practice', source: 'TOPIC', topic: root, cards } : undefined
 }
 

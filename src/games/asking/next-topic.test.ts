@@ -70,7 +70,7 @@ test('a game that other tabs fill up asks each question once, also if their next
   expect([...cards, ...spare].map(({ id }) => id)).toEqual(['1', '2', '3'])
 })
 
-test('the parts of a subject take turns', async () => {
+test('the parts of a subject are learnt evenly', async () => {
   const capitals = folder('Capitals', topic('Capitals of Europe', 20, 5), topic('Capitals of Asia'))
   const borders = folder('Borders', topic('Borders in Europe'))
   const root = folder('Root', folder('Geography', capitals, borders))

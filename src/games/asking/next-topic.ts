@@ -120,7 +120,7 @@ export async function nextOwn(
 }
 
 /** The next step in the first of these folders that has new questions. The others fill up its game. */
-export async function nextInTurn(
+export async function nextInFolders(
   folders: readonly Topic[],
   today?: Today,
 ): Promise<Next | undefined> {
@@ -147,7 +147,7 @@ function inOrder(candidates: readonly Candidate[], chosenId: string): Candidate[
     !chosen || subjectOf(one) !== subjectOf(chosen) ? 0 : one === chosen ? 2 : 1
   const isBegun = ({ topic, met }: Candidate) =>
     met > levelsMet(topic, met) * levelSize(topic.totalCardNum)
-  const subjects = subjectTurns(candidates)
+  const subjects = subjectOrder(candidates)
   const parts = metIn(candidates, partOf)
   return candidates
     .filter(({ topic, newIds }) => !isPassed(topic) && newIds?.length !== 0)
@@ -162,12 +162,12 @@ function inOrder(candidates: readonly Candidate[], chosenId: string): Candidate[
     })
 }
 
-/** Subjects with a lower number have their turn earlier. */
-function subjectTurns(candidates: readonly Candidate[]): Map<Topic, number> {
-  const turns = metIn(candidates, subjectOf)
-  const introduction = [...turns.keys()].find(({ id }) => id === EditionConfig.introductionId)
-  if (introduction) turns.set(introduction, -1)
-  return turns
+/** Subjects with a lower number come earlier. */
+function subjectOrder(candidates: readonly Candidate[]): Map<Topic, number> {
+  const order = metIn(candidates, subjectOf)
+  const introduction = [...order.keys()].find(({ id }) => id === EditionConfig.introductionId)
+  if (introduction) order.set(introduction, -1)
+  return order
 }
 
 /** The number of answered cards in each subject or part. */
@@ -202,7 +202,7 @@ export async function nextOfExam(
 ): Promise<Next | undefined> {
   const test = await nextTest(packages, today)
   if (!today || today.isTimeForText || test?.isUrgent) return test
-  const next = await nextInTurn(packages, today)
+  const next = await nextInFolders(packages, today)
   const whole = next && isFull(next) ? next : joined(next, await nextWords(today))
   return whole ?? test
 }
@@ -220,9 +220,10 @@ async function nextWords(today: Today): Promise<Next | undefined> {
 }
 
 /**
- * The next part of the exam's tests. What was begun is finished first. Then new parts follow, in which the packages take
- * turns, and so do the folders in each of them. But while more questions are due than a day's games ask, the part with
- * the most of them is asked again, whole. When all parts are done, it is the one that lies back furthest.
+ * The next part of the exam's tests. What was begun is finished first. Then new parts follow, from the package with the
+ * fewest finished parts and, within it, from the folder with the fewest. But while more questions are due than a day's
+ * games ask, the part with the most of them is asked again, whole. When all parts are done, it is the one that lies back
+ * furthest.
  */
 export async function nextTest(
   packages: readonly Topic[],

@@ -114,7 +114,7 @@ test('reviews that come with new questions are only matched with cards of their 
   }
 })
 
-test('texts to write come in turn, though nobody judges them', async () => {
+test('the text to write that was written longest ago comes first, though nobody judges them', async () => {
   useDatabases(await openMemoryDatabases())
   beginAsGuest('guest')
   const tasks = [1, 2, 3].map(id => card(id, { type: TopicType.writing }))

@@ -48,7 +48,7 @@ export async function prepareGame(
       )
     : orderForGame(shuffled(usable, random), asksWrongFirst(settings), random)
   const isList = isChosenList(game)
-  const cards = withTasks(await byTurn(ordered), isList)
+  const cards = withTasks(await tasksInOrder(ordered), isList)
   const asking = {
     gameTypes: isExamTest ? [GameType.choice] : playedTypes(settings),
     percent: learntOf(game),
@@ -113,16 +113,16 @@ async function prepareStudy(
   random?: Random,
 ): Promise<Question[]> {
   const { cardIds, studied = [] } = game
-  const turns = new Map(studied.map((id, turn) => [id, turn + 1]))
-  const turnOf = (id: Id) => turns.get(id) ?? 0
+  const positions = new Map(studied.map((id, index) => [id, index + 1]))
+  const positionOf = (id: Id) => positions.get(id) ?? 0
   const next = (ids: readonly Id[]) =>
-    ids.toSorted((a, b) => turnOf(a) - turnOf(b)).slice(0, count * choiceOfCards)
+    ids.toSorted((a, b) => positionOf(a) - positionOf(b)).slice(0, count * choiceOfCards)
   const nextIds = cardIds && new Map([...cardIds].map(([code, ids]) => [code, next(ids)]))
-  const limit = count * choiceOfCards + turns.size
+  const limit = count * choiceOfCards + positions.size
   const loaded = await loadGameCards({ ...game, cardIds: nextIds }, limit)
   const cards = orderForGame(loaded.filter(isComplete), asksWrongFirst(settings), random)
   return cards
-    .sort((a, b) => turnOf(a.id!) - turnOf(b.id!))
+    .sort((a, b) => positionOf(a.id!) - positionOf(b.id!))
     .slice(0, count)
     .map(studyQuestion)
 }
@@ -141,7 +141,7 @@ function withTasks(cards: readonly Card[], isList: boolean): readonly Card[] {
 }
 
 /** Speaking and writing tasks have no results, so the stored list of finished tasks determines the order. */
-async function byTurn(cards: readonly Card[]) {
+async function tasksInOrder(cards: readonly Card[]) {
   if (cards.every(isJudged)) return cards
   const done = await practice.loadDoneTasks()
   return cards.toSorted((a, b) => done.indexOf(a.id!) - done.indexOf(b.id!))

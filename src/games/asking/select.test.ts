@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { boxNumOf } from '../../../shared/learning/cards'
 import { card, seeded } from '../testing/fixtures'
-import { inTurns, orderForGame, pickByBoxes } from './select'
+import { interleaveTopics, orderForGame, pickByBoxes } from './select'
 
 /** Cards with this number in each box; the first number is for cards that were never answered. */
 const cardsInBoxes = (...counts: number[]) =>
@@ -32,8 +32,8 @@ test('a game asks new cards first, or wrong ones when the learner wants that', (
   expect(boxes(true)).toEqual([1, 1, 0, 0, 2, 3])
 })
 
-test('topics take turns inside a box', () => {
+test('topics are interleaved inside a box', () => {
   const of = (id: number, topicId: string, box: number) => card(id, { topicId }, box)
   const cards = [of(1, 'a', 2), of(2, 'a', 1), of(3, 'a', 1), of(4, 'b', 1), of(5, 'b', 2)]
-  expect(inTurns(cards).map(one => one.id)).toEqual(['2', '4', '3', '1', '5'])
+  expect(interleaveTopics(cards).map(one => one.id)).toEqual(['2', '4', '3', '1', '5'])
 })

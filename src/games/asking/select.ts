@@ -13,7 +13,7 @@ const waitingBox = (card: Card) => Math.max(boxNumOf(card), 1)
  * with those answered wrong.
  */
 export function orderForGame(cards: readonly Card[], wrongFirst: boolean, random?: Random): Card[] {
-  if (wrongFirst) return inTurns(pickByBoxes(cards, cards.length, true, random))
+  if (wrongFirst) return interleaveTopics(pickByBoxes(cards, cards.length, true, random))
   return [...cards].sort((a, b) => boxNumOf(a) - boxNumOf(b))
 }
 
@@ -54,8 +54,8 @@ const wrongBeforeNew = (cards: readonly Card[]) => [
   ...cards.filter(card => !card.progress),
 ]
 
-/** Sorts by box, and alternates between the topics within each box. */
-export function inTurns(cards: readonly Card[]): Card[] {
+/** Sorts by box, and takes one card of each topic after the other within each box. */
+export function interleaveTopics(cards: readonly Card[]): Card[] {
   const boxes = [...groupBy(cards, waitingBox)].sort(([a], [b]) => a - b)
   return boxes.flatMap(([, box]) => {
     const topics = [...groupBy(box, card => card.topicId).values()]

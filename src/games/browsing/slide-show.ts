@@ -56,7 +56,7 @@ export class SlideShow extends Dialog {
       player.stop()
     })
     useCardLook(this, this.setting)
-    void this.begin()
+    void this.startCard()
     return closed
   }
 
@@ -127,11 +127,11 @@ export class SlideShow extends Dialog {
 
   private next() {
     this.index = (this.index + 1) % this.slides.length
-    void this.begin()
+    void this.startCard()
   }
 
   /** Starts a card. If the question is read aloud, the answer follows one second later. */
-  private async begin() {
+  private async startCard() {
     player.stop()
     this.seen = 0
     const heard = this.setting.gameWithSound === 1 && heardOf(this.slides[this.index]!.front)
@@ -151,7 +151,7 @@ export class SlideShow extends Dialog {
     this.setting = UserSetting.copy(this.setting, change)
     void attempt(() => learner().settings.change(change))
     if (this.card?.turned) this.seen = 0
-    else void this.begin()
+    else void this.startCard()
   }
 
   static override styles = [

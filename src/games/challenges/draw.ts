@@ -14,13 +14,13 @@ import { settings } from '../../core/settings'
 import { loadGameCards } from '../../data/content/cards'
 import { type Asking, askCard } from '../asking/ask'
 import { findLenders } from '../asking/lenders'
-import { inTurns, orderForGame } from '../asking/select'
+import { interleaveTopics, orderForGame } from '../asking/select'
 
 /** Makes the questions of a challenge, in the format that all players receive. */
 export async function drawQuizzes(cardIds: CardIds, count: number): Promise<Quiz[]> {
   const loaded = await loadGameCards({ mode: 'practice', source: 'CHALLENGE', cardIds }, 0)
   const fair = loaded.filter(card => isPlayable(card) && (!isWord(card) || card.backImage))
-  const drawn = inTurns(orderForGame(shuffled(fair), asksWrongFirst(settings())))
+  const drawn = interleaveTopics(orderForGame(shuffled(fair), asksWrongFirst(settings())))
   const lenders = await findLenders(drawn)
   const cards = drawn.map(withoutTranslation)
   const deck: Omit<Deck & Asking, 'waiting'> = {

@@ -108,7 +108,7 @@ test('a game that found no room is recorded as soon as there is some, with all i
   await vi.waitFor(() => expect(tell).toHaveBeenCalledOnce())
 })
 
-test('the cards of a large bucket take turns', async () => {
+test('a practice of a large bucket asks the cards that were answered longest ago', async () => {
   const cards = Array.from({ length: 40 }, (_, index) => card(index))
   await openTopic(topic, cards)
   const answerRight = (some: typeof cards) =>

@@ -75,7 +75,7 @@ async function histories(): Promise<Record<string, string>> {
 
 test('a text that is left half-answered waits as it was, and only its answers count', async () => {
   const game = open()
-  await game.begin(async () => questionsOf(texts), true)
+  await game.startNew(async () => questionsOf(texts), true)
   answerPart(game, 0)
   answerPart(game, 2, false)
   const { response } = currentState(game.round!)
@@ -95,7 +95,7 @@ test.each([false, true])('a text without any answer does not count (a test: %s)'
     childCards: [card(70), choice(71, { backText: '', backTexts: ['1', '2'] })],
   })
   const game = open()
-  await game.begin(async () => questionsOf([typed]), isTest)
+  await game.startNew(async () => questionsOf([typed]), isTest)
   game.respond({ parts: [{ text: ' ' }, [0]] })
   expect(await game.end()).toBeUndefined()
   expect(await histories()).toEqual({})
@@ -106,7 +106,7 @@ test('the questions of a test that stayed open can still count for the score', a
   try {
     const play = async (parts: number[]) => {
       const game = open()
-      await game.begin(async () => questionsOf(texts.slice(0, 1)), true)
+      await game.startNew(async () => questionsOf(texts.slice(0, 1)), true)
       for (const part of parts) answerPart(game, part)
       await game.end()
       return (await learner().progress.firstAnswers(['40', '41', '42'])).size
@@ -121,10 +121,10 @@ test('the questions of a test that stayed open can still count for the score', a
 
 test('a game that gives way to another is saved once, even if the learner leaves meanwhile', async () => {
   const game = open()
-  await game.begin(async () => questionsOf(words))
+  await game.startNew(async () => questionsOf(words))
   game.respond(pick(currentState(game.round!).question, true))
   let arrive = (_: Question[]) => {}
-  const next = game.begin(
+  const next = game.startNew(
     () =>
       new Promise(resolve => {
         arrive = resolve
@@ -141,7 +141,7 @@ test('a game that gives way to another is saved once, even if the learner leaves
 
 test('a guest who signs in during a game takes its answers along, but nobody else gets them', async () => {
   const game = open()
-  await game.begin(async () => questionsOf(words))
+  await game.startNew(async () => questionsOf(words))
   const answer = () => game.respond(pick(currentState(game.round!).question, true))
   const signIn = (id: string) => beginSession(UserInfo.create({ id }))
   answer()
@@ -158,7 +158,7 @@ test('a guest who signs in during a game takes its answers along, but nobody els
 
 test('nothing begins on a screen that was left', async () => {
   const game = open()
-  const hasBegun = game.begin(async signal => {
+  const hasBegun = game.startNew(async signal => {
     screen.abort()
     expect(signal.aborted).toBe(true)
     return questionsOf(words)
@@ -199,7 +199,7 @@ test.each([
       if (game.next()) isOver = true
     },
     move: () => isTest && game.moveBy(randomInt(3, random) - 1),
-    changeSettings: () => void game.begin(async () => questionsOf(cards), isTest),
+    changeSettings: () => void game.startNew(async () => questionsOf(cards), isTest),
     quit: () => {
       isOver = true
       return void game.end()
@@ -211,7 +211,7 @@ test.each([
   const often = [taps.answer, taps.answer, taps.answer, taps.continue, taps.continue, taps.move]
   const all = [...often, ...often, taps.wait, taps.wait, taps.changeSettings, taps.quit]
 
-  await game.begin(async () => questionsOf(cards), isTest)
+  await game.startNew(async () => questionsOf(cards), isTest)
   for (let tap = 0; tap < 600; tap++) {
     await all[randomInt(all.length, random)]!()
     if (!isOver) continue
@@ -220,7 +220,7 @@ test.each([
     else await recordLostGame()
     isOver = false
     game = open()
-    await game.begin(async () => questionsOf(cards), isTest)
+    await game.startNew(async () => questionsOf(cards), isTest)
   }
   await game.end()
   const saved = Object.entries(await histories()).flatMap(([id, results]) =>

@@ -65,7 +65,7 @@ export class RunningGame {
    * there is anything to ask. If the learner leaves meanwhile, or this is called again, the signal is
    * aborted and nothing begins.
    */
-  async begin(
+  async startNew(
     load: (signal: AbortSignal) => Promise<readonly Question[] | undefined>,
     isOnce = false,
   ): Promise<boolean> {

@@ -24,8 +24,8 @@ export class CalendarActivity extends Activity<'calendar'> {
 
   protected override bindEvents() {
     super.bindEvents()
-    this.when('month-selected', month => this.turnTo(month))
-    this.when('today', () => this.turnTo(Date.now()))
+    this.when('month-selected', month => this.showMonth(month))
+    this.when('today', () => this.showMonth(Date.now()))
     this.when('day-selected', date => this.startReview(date))
     this.when('start', () => this.startReview(Date.now()))
     this.when('options', () => goTo({ name: 'intervals', previous: this.place }))
@@ -57,7 +57,7 @@ export class CalendarActivity extends Activity<'calendar'> {
     )
   }
 
-  private turnTo(month: number) {
+  private showMonth(month: number) {
     this.view.month = month
     lastMonths.set(this.place, month)
     return this.reload()

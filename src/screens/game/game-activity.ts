@@ -89,7 +89,7 @@ export class GameActivity extends Activity<'game'> {
   protected override async loadData() {
     const { game } = this
     const isOnce = isTest(this.options)
-    const hasBegun = await game.begin(signal => this.loadQuestions(signal), isOnce)
+    const hasBegun = await game.startNew(signal => this.loadQuestions(signal), isOnce)
     if (this.signal.aborted) return
     this.show()
     if (!hasBegun) return

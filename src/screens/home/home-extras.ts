@@ -20,7 +20,7 @@ import { vocabularyRoot } from '../../data/content/vocabulary'
 import { learner } from '../../data/learner/learner'
 import { examScore } from '../../data/study/exam'
 import { storedNumber } from '../../device/preferences'
-import { type Next, nextInTurn, nextOfExam, nextTest } from '../../games/asking/next-topic'
+import { type Next, nextInFolders, nextOfExam, nextTest } from '../../games/asking/next-topic'
 import type { Today } from '../../games/asking/today'
 import { testsIn } from '../../games/asking/topics-inside'
 import { LanguagePicker } from '../../widgets/dialogs/language-picker'
@@ -110,7 +110,7 @@ export class HomeExtras {
     const position = this.packages.findIndex(({ id }) => id === this.chosen?.id)
     const others = [...this.packages.slice(position + 1), ...this.packages.slice(0, position)]
     try {
-      return (await nextInTurn(others, today)) ?? (await nextTest(others, today))
+      return (await nextInFolders(others, today)) ?? (await nextTest(others, today))
     } catch (error) {
       console.warn(error)
       return undefined

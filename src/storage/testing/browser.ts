@@ -104,7 +104,7 @@ export class Browser {
   }
 
   /** Shows one window in place of the others. */
-  turnTo(window: Window) {
+  switchTo(window: Window) {
     for (const other of this.windows) if (other !== window) other.show(false)
     window.isFrozen = false
     window.show(true)
