@@ -13,7 +13,7 @@ const reserve = 20 * 1024 * 1024
 /** How much an account sends until its stored data are measured again. */
 const step = 4 * 1024 * 1024
 /** A full account isn't measured more often than this. */
-const restMs = 60_000
+const remeasureMs = 60_000
 const megabyte = 1024 * 1024
 const dayMs = 86_400_000
 /** In megabytes: what may be stored in a day from one address, since one person can open many accounts. */
@@ -70,7 +70,7 @@ export class Quota {
     let known = this.left.get(userId) ?? { characters: step, since: Date.now() }
     if (
       characters > known.characters &&
-      (known.characters > 0 || Date.now() > known.since + restMs)
+      (known.characters > 0 || Date.now() > known.since + remeasureMs)
     ) {
       const free = this.most - (await this.measure(userId))
       known = { characters: Math.min(free, step), since: Date.now() }

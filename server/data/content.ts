@@ -19,14 +19,14 @@ function fileIn(appFolder: string) {
 }
 
 /** How often the service looks whether the app was built again. */
-const restMs = 10_000
+const checkIntervalMs = 10_000
 
 /** Returns the content of the present app, which an update replaces while the service runs. */
 export function followContent(appFolder: string): () => Content {
   let content = new Content(appFolder)
   let [version, checkedAt] = [versionIn(appFolder), Date.now()]
   return () => {
-    if (Math.abs(Date.now() - checkedAt) < restMs) return content
+    if (Math.abs(Date.now() - checkedAt) < checkIntervalMs) return content
     checkedAt = Date.now()
     const present = versionIn(appFolder)
     // There is none for a moment while the folder is replaced. Whoever still reads the earlier content goes on.

@@ -2,12 +2,12 @@ import type { Presence as PresenceNow } from '../../shared/wire/live'
 import { among } from '../store/sql'
 import type { Store } from '../store/store'
 
-/** Longer than the time between two heartbeats, so that nobody seems to leave in between. */
-const restMs = 60_000
+/** How long a stream counts as open without a heartbeat. */
+const leaseMs = 60_000
 
 /**
- * Who is online: everybody with an open stream at any process. Each stream's row has an end time, so that
- * it runs out when its process is killed; a learner's last row tells when they left.
+ * Who is online: everybody with an open stream at any process. Each stream's row is a lease, which runs out when its
+ * process is killed; a learner's last row tells when they left.
  */
 export class Presence {
   private checkedAt = Date.now()
@@ -18,7 +18,7 @@ export class Presence {
     const now = Date.now()
     // A time far ahead was written while the clock was ahead.
     const sql = 'SELECT max(until) AS until FROM Presence WHERE userId = ? AND until < ?'
-    const found = await this.store.first<{ until: number | null }>(sql, userId, now + 2 * restMs)
+    const found = await this.store.first<{ until: number | null }>(sql, userId, now + 2 * leaseMs)
     const { until } = found!
     if (until && until > now) return { isOnline: true }
     return { isOnline: false, lastActive: until ?? undefined }
@@ -28,7 +28,7 @@ export class Presence {
     const { store } = this
     const now = Date.now()
     const { isOnline } = await this.of(userId)
-    await store.put('Presence', { stream, userId, until: now + restMs })
+    await store.put('Presence', { stream, userId, until: now + leaseMs })
     await store.run('DELETE FROM Presence WHERE userId = ? AND until < ?', userId, now)
     if (!isOnline) await this.tell(userId)
   }
@@ -39,13 +39,13 @@ export class Presence {
     if (!isOnline) await this.tell(userId)
   }
 
-  /** Extends the rows of open streams, and tells of learners whose rows have run out. */
+  /** Renews the leases of open streams, and tells of learners whose leases have run out. */
   async heartbeat(streams: readonly string[]) {
     const { store, checkedAt } = this
     const now = Date.now()
     if (streams.length) {
       const [isOne, ids] = among('stream', streams)
-      await store.run(`UPDATE Presence SET until = ? WHERE ${isOne}`, now + restMs, ids)
+      await store.run(`UPDATE Presence SET until = ? WHERE ${isOne}`, now + leaseMs, ids)
     }
     const sql = 'SELECT DISTINCT userId FROM Presence WHERE until > ? AND until <= ?'
     const left = await store.all<{ userId: string }>(sql, checkedAt, now)

@@ -9,8 +9,8 @@ import type { Tables } from '../store/tables'
 const dayMs = 86_400_000
 /** A device may have been without a network for months, with texts that name a file which it had sent before. */
 const keptMs = 365 * dayMs
-/** A file that is named each day isn't noted each time. */
-const restMs = 30 * dayMs
+/** How often the time of a file is renewed that is named each day. */
+const renewalMs = 30 * dayMs
 const mostAtOnce = 10_000
 /** In place of the time when a file was last named, once the text was deleted for which it was sent. */
 const released = 0
@@ -126,7 +126,7 @@ export async function noteNamed(store: Store, names: readonly string[]) {
   const now = Date.now()
   const [isOne, values] = among('name', names)
   const sql = `UPDATE Upload SET time = ? WHERE ${isOne} AND time < ?`
-  await store.run(sql, now, values, now - restMs)
+  await store.run(sql, now, values, now - renewalMs)
 }
 
 /** Lets the pictures of posts and messages go that are being deleted. */

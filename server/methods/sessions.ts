@@ -10,7 +10,7 @@ import type { ServiceContext } from './context'
 /** New sessions of one account in a quarter of an hour. */
 const mostSessions = 100
 /** Devices may be without a network for months. */
-const longestRestMs = 400 * 86_400_000
+const sessionTimeoutMs = 400 * 86_400_000
 
 /** Begins a new session and ends the one before, which somebody may have read on a shared device. */
 export async function openSession(
@@ -44,11 +44,11 @@ async function endUnused(store: Store, userId: string) {
   const ended = await store.all<{ id: string }>(
     `SELECT id FROM Session WHERE ${isUnused} ORDER BY usedAt LIMIT 20`,
     '',
-    now - longestRestMs,
+    now - sessionTimeoutMs,
   )
   for (const { id } of ended) await endSession(store, id)
   const sql = `UPDATE Session SET userId = '', usedAt = ? WHERE ${isUnused}`
-  await store.run(sql, now, userId, now - longestRestMs)
+  await store.run(sql, now, userId, now - sessionTimeoutMs)
 }
 
 export async function endSession(store: Store, session: string) {

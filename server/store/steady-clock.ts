@@ -1,8 +1,8 @@
 import type { Store } from './store'
 
 const dayMs = 86_400_000
-/** Nobody may use the service during long holidays. After a longer rest, the clock has to prove itself. */
-const longestRestMs = 30 * dayMs
+/** Nobody may use the service during long holidays. After a longer gap, the clock has to prove itself. */
+const longestGapMs = 30 * dayMs
 const proofMs = 7 * dayMs
 
 /** When the clock was seen last, and from when on it is trusted. */
@@ -26,8 +26,8 @@ async function checkClock(store: Store): Promise<ClockCheck> {
   const stored = await store.first<ClockCheck>('SELECT seenAt, trustedFrom FROM ClockCheck')
   const { seenAt, trustedFrom } = stored ?? { seenAt: await newestChange(store), trustedFrom: 0 }
   const now = Date.now()
-  const restMs = now - seenAt
-  const hasJumped = restMs > longestRestMs || restMs < -dayMs
+  const gapMs = now - seenAt
+  const hasJumped = gapMs > longestGapMs || gapMs < -dayMs
   return { seenAt: now, trustedFrom: hasJumped ? now + proofMs : trustedFrom }
 }
 
