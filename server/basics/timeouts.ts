@@ -9,10 +9,7 @@ export const outsideTimeoutMs = 8000
 export async function withTimeout<T>(work: () => Promise<T>): Promise<T> {
   let timer: NodeJS.Timeout | undefined
   const late = new Promise<never>((_, reject) => {
-    timer = setTimeout(
-      () => reject(new Unavailable('An answer has taken too long')),
-      requestTimeoutMs,
-    )
+    timer = setTimeout(() => reject(new Unavailable('The request has timed out')), requestTimeoutMs)
   })
   return Promise.race([work(), late]).finally(() => clearTimeout(timer))
 }

@@ -49,7 +49,7 @@ export class Queue {
     key: string,
     { caller = '', connection = noConnection }: Holder = {},
   ): Promise<() => void> {
-    if (connection.closed) throw new Unavailable('The caller has left')
+    if (connection.closed) throw new Unavailable('The client has closed the connection')
     const lane = this.laneOf(key)
     if (lane.waiting.length || !this.fits(lane, caller)) {
       this.mustHaveTime(key, caller)
@@ -145,7 +145,7 @@ function waitIn({ waiting }: Lane, holder: Required<Holder>) {
     }
     function giveUp() {
       waiting.splice(waiting.indexOf(own), 1)
-      reject(new Unavailable('The caller has left'))
+      reject(new Unavailable('The client has closed the connection'))
     }
     waiting.push(own)
     connection.once('close', giveUp)

@@ -37,7 +37,7 @@ export class Transfers {
       const largest = callers.reduce((one, other) => (sizeOf(other) > sizeOf(one) ? other : one))
       const [last] = largest
       running.delete(last!)
-      if (last === own) throw new Unavailable('Too much is on its way')
+      if (last === own) throw new Unavailable('Too many long requests and responses at once')
       last!.connection.destroy()
     }
   }

@@ -185,7 +185,7 @@ function answerCalls(server: FastifyInstance, service: Service) {
   // For monitoring. The app only asks whether there is a network.
   server.get('/tavrin/health', async (_request, reply) => {
     const isWell = await service.isWell()
-    return isWell ? reply.code(204).send() : reply.code(503).send('The database is away\n')
+    return isWell ? reply.code(204).send() : reply.code(503).send("The database can't be reached\n")
   })
   allowAnyOrigin(server, path)
   server.post(path, {

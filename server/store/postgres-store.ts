@@ -42,7 +42,9 @@ const isAway = (error: unknown) =>
 const reached = <T>(answer: Promise<T>) =>
   answer.catch((error: Error) => {
     throw isAway(error)
-      ? new Unavailable(`The database is away: ${error.message || codeOf(error)}`, { cause: error })
+      ? new Unavailable(`The database can't be reached: ${error.message || codeOf(error)}`, {
+          cause: error,
+        })
       : error
   })
 
@@ -294,7 +296,7 @@ export class PostgresStore extends Store<Connection> {
         while (await Promise.race([ended, isTimeToAsk()])) await client.query('SELECT 1')
         throw new Error('The connection has ended')
       } catch (error) {
-        if (!signal.aborted) console.warn(`No news for a moment: ${error}`)
+        if (!signal.aborted) console.warn(`Lost the connection for live events: ${error}`)
       }
       signal.removeEventListener('abort', end)
       end()

@@ -131,7 +131,8 @@ export abstract class Store<Connection = unknown> {
 
   protected checkConnection() {
     const { call, transaction } = this.context.getStore() ?? {}
-    if (call?.connection.closed && !transaction) throw new Unavailable('The caller has left')
+    if (call?.connection.closed && !transaction)
+      throw new Unavailable('The client has closed the connection')
   }
 
   protected spend(row: readonly Value[]) {

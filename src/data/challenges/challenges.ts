@@ -355,7 +355,7 @@ async function sendAll() {
         }
         continue
       }
-      console.warn('A challenge was not taken:', error)
+      console.warn('A challenge was refused:', error)
       ui.toast(text(run.received ? 'challengeGone' : 'errorOccurred'))
     }
     if (run.received) done.add(run.received.coupleId)

@@ -183,7 +183,7 @@ async function newsPage(offset: number): Promise<readonly News[]> {
     await storedNews().save(result)
     return result
   } catch (error) {
-    console.warn('News of the device:', error)
+    console.warn('The news come from this device:', error)
     return (await loadNews()).slice(offset, offset + newsSize)
   }
 }

@@ -193,7 +193,8 @@ export class LearnerData {
     )
     if (signal.aborted) return
     const failures = ends.flatMap(end => (end.status === 'rejected' ? [end.reason] : []))
-    for (const failure of failures) console.warn(`Synchronised later: ${failure}`)
+    for (const failure of failures)
+      console.warn(`Synchronisation failed, and is repeated later: ${failure}`)
     const hasArrived = [this.progress, this.topics].every(
       table => ends[this.tables.indexOf(table)]?.status === 'fulfilled',
     )

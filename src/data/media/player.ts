@@ -47,7 +47,7 @@ class Player extends EventTarget {
       return signal.aborted ? 'stopped' : 'ended'
     } catch (error) {
       if (signal.aborted) return 'stopped'
-      console.warn('Not heard:', error)
+      console.warn('A sound was not played:', error)
       return 'failed'
     } finally {
       run.abort()

@@ -108,7 +108,7 @@ export class Exchange<T extends Owned> {
     })
     sent.catch(error => {
       if (owner.signal.aborted) return
-      console.warn(`${this.here.kind} still waits: ${error}`)
+      console.warn(`${this.here.kind} was not sent, and waits: ${error}`)
       owner.failed(error)
     })
   }
@@ -288,7 +288,7 @@ export class Exchange<T extends Owned> {
       return true
     } catch (error) {
       if (!isRefusedForGood(error)) throw error
-      console.error(`${kind} stays on this device: ${error}`)
+      console.error(`${kind} was refused, and stays on this device: ${error}`)
       return false
     }
   }

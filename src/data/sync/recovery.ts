@@ -82,7 +82,7 @@ export class Recovery {
     this.checked = { result: undefined, mark, start: starts.at(-1)?.[0] }
     const since = Math.min(...marks.map(each => lostSince(each, status)))
     if (!status.missing.length && since === Infinity) return this.forget(latest)
-    console.warn('The service went back in time')
+    console.warn('The service was restored from a backup')
     await this.sendAgain(since)
   }
 

@@ -306,7 +306,7 @@ test.runIf(inject('postgres'))(
       phone.use(address())
       tablet.use(other.address)
     }
-    expect(console.warn).not.toHaveBeenCalledWith('The service went back in time')
+    expect(console.warn).not.toHaveBeenCalledWith('The service was restored from a backup')
     expect((await phone.look()).points).toBe(18)
     await other.close()
   },
