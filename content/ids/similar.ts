@@ -8,8 +8,8 @@ interface Lines {
 }
 
 /**
- * From 0 for other questions to 1 for the same. Questions about anything can be as similar as 0.6, but
- * within a topic, one that is gone and a new one that is similar are seldom different ones.
+ * From 0 for other questions to 1 for the same. Any two questions can be as similar as 0.6, but within a topic, a removed
+ * question and a similar new one are nearly always the same.
  */
 const leastWithin = 0.45
 const leastElsewhere = 0.65

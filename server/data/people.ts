@@ -47,8 +47,9 @@ export class People {
   }
 
   /**
-   * One for each account, in the order of the ids; that of somebody who hasn't studied yet, or whom the
-   * caller doesn't see (`privacy` is 0), only has the name. That is the account's, whatever the device wrote into the profile.
+   * The profile of each account, in the order of the ids. It only has a name if the learner hasn't studied yet, or
+   * isn't shown to the caller (`privacy` is 0). The name is the account's, whatever a device has written into the
+   * profile.
    */
   async profilesOf(
     userIds: readonly string[],

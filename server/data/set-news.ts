@@ -74,7 +74,7 @@ function inPlaces(cards: readonly Card[]): Card[] {
 
 /**
  * Brings back cards that an import has removed, since the learner has used them on a device that was offline then. What
- * learners delete themselves has no texts any more, or no topic. Returns whether there were any.
+ * learners have deleted themselves stays deleted: it has no texts, or no topic. Returns whether there were any.
  */
 export async function bringBackUsed(
   userId: string,

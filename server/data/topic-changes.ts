@@ -130,8 +130,8 @@ export class TopicChanges {
   }
 
   /**
-   * Leaves out what the caller's rows are as new as. After a restore from a backup, devices send everything again, also
-   * texts that were published since, which their authors can't change any more.
+   * Leaves out records that aren't newer than their rows. After a restore from a backup, devices send everything again,
+   * also texts that were published since, which their authors can't change any more.
    */
   private async changed<T extends Topic | Card>(
     caller: Caller,
@@ -164,8 +164,8 @@ export class TopicChanges {
   }
 
   /**
-   * The records with their owners, whom an administrator's changes leave. A new one has an id that its device has
-   * chosen or, after a restore from a backup, one that was given out here and got lost.
+   * The records with their owners, who stay the same when an administrator changes them. The id of a new one was chosen
+   * by its device, or given out here before a restore from a backup.
    */
   private async withOwners<T extends Topic | Card>(caller: Caller, records: readonly T[]) {
     const own = caller.signedIn().id

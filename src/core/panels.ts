@@ -7,9 +7,8 @@ import { isLoggedIn, session } from './session'
 /** Panels that any screen can open, even if it may not import the folder that contains them. */
 export interface Panels {
   /**
-   * Resolves when the panel closes, with whether the learner is logged in. That is false if somebody else
-   * signed in, who didn't ask for what comes next. `reason` is shown in the panel; after a session has
-   * ended, the panel says that instead.
+   * Resolves when the panel closes, with whether the learner is logged in; false, too, if somebody else has signed in
+   * than who asked for what comes next. `reason` is shown in the panel, unless a session has ended, which it says then.
    */
   login(options: { next?: Place; reason?: string }): Promise<boolean>
   /**

@@ -85,8 +85,9 @@ const isDictated = (card: Card, random?: Random) =>
   randomInt(2, random) === 0
 
 /**
- * The special letters that learners can tap. For their own language they mostly have the right keyboard, so those that
- * only this answer has would say too much, until it was missed. So would a single one that is the whole answer.
+ * The special letters that learners can tap. For another language than theirs, these are the letters of this answer,
+ * unless a single one is all of it. For their own, they mostly have a keyboard, and the letters of the answer are only
+ * offered once it was missed.
  */
 export function offeredLetters(
   question: SpellingQuestion,

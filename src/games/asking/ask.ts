@@ -19,8 +19,8 @@ export interface Asking extends Omit<Deck, 'cards' | 'waiting'> {
 }
 
 /**
- * Makes up to `count` questions from the cards, in their order. Some questions use several cards. If `spare` tells how
- * many other cards can fill up the game, only as many are used that the game becomes full.
+ * Makes up to `count` questions from the cards, in their order. Some kinds use several cards for one question. They are
+ * left out where too few cards would remain to fill the game; `spare` is how many others can fill it up.
  */
 export function askCards(
   cards: readonly Card[],

@@ -8,8 +8,8 @@ const readableScale = 1.5
 const step = 0.1
 
 /**
- * Sets the question's text to the learner's size, or to the largest smaller one at which the question ends
- * above one of these places, in pixels from the top of the page; the first one if possible.
+ * Sets the question's text to the learner's size, or makes it smaller until the question ends above the first of
+ * `ends`, in pixels from the top of the page. If that would make it too small to read well, the next of them counts.
  */
 export async function fitText(
   screen: HTMLElement,

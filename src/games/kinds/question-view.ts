@@ -70,10 +70,9 @@ export const askedQuestion = (turn: number, asked: Asked, look = '') =>
   )
 
 /**
- * Fits the question into the screen. `rooms` are the heights in pixels that what follows an answer can
- * take at the bottom, the largest first. The question gets the height that is left by the first one. Only
- * if its text is too long, it takes more, and is shown in a smaller size. `taken` is the height at the
- * bottom that is never free.
+ * Fits the question into the screen, and leaves room at the bottom for what follows an answer. `rooms` are the heights
+ * that this can have, in pixels, the largest first: the question only takes more than the first one leaves if its text
+ * is long. `taken` is the height at the bottom that is never free.
  */
 export function fitQuestion(
   screen: HTMLElement,
