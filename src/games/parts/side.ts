@@ -89,7 +89,7 @@ export class SideView extends LitElement {
     const { side } = this
     const heard = this.zoom && heardOf(side)
     return html`${side.text ? html`<app-markup class=${isLong(side.text) ? 'long' : ''} lang=${tagOf(side.writtenIn)} .text=${withPictures(side.text)}></app-markup>` : nothing}
-      ${heard ? html`<app-sound .heard=${heard} .countdown=${side.sound ? this.countdown : 0} .begins=${this.speaks && !this.answered && 'text' in heard && hearsWords()}></app-sound>` : nothing}`
+      ${heard ? html`<app-sound .heard=${heard} .countdown=${side.sound ? this.countdown : 0} .autoplay=${this.speaks && !this.answered && 'text' in heard && hearsWords()}></app-sound>` : nothing}`
   }
 
   protected override async getUpdateComplete() {

@@ -35,14 +35,14 @@ export class Sound extends LitElement {
   /** Seconds until the recording starts automatically. */
   @property({ type: Number }) countdown = 0
   /** Speaks without a tap. */
-  @property({ type: Boolean }) begins = false
+  @property({ type: Boolean }) autoplay = false
   /** Shows only the button, without the slider. */
   @property({ type: Boolean }) brief = false
 
   @state() private isPlaying = false
 
   private run?: object
-  private beginning?: ReturnType<typeof setTimeout>
+  private autoplayTimer?: ReturnType<typeof setTimeout>
   private readonly refresh = () => this.isPlaying && this.requestUpdate()
 
   protected override render() {
@@ -78,15 +78,15 @@ export class Sound extends LitElement {
     super.connectedCallback()
     player.addEventListener('change', this.refresh)
     // A question that was answered meanwhile is silent.
-    const begins = () => this.countdown > 0 || this.begins
-    const begin = () => begins() && this.play(this.countdown, true)
-    if (begins()) this.beginning = setTimeout(begin, lookMs)
+    const mustPlay = () => this.countdown > 0 || this.autoplay
+    const playAlone = () => mustPlay() && this.play(this.countdown, true)
+    if (mustPlay()) this.autoplayTimer = setTimeout(playAlone, lookMs)
   }
 
   /** Stops the sound when the question is gone. */
   override disconnectedCallback() {
     super.disconnectedCallback()
-    clearTimeout(this.beginning)
+    clearTimeout(this.autoplayTimer)
     player.removeEventListener('change', this.refresh)
     if (this.isPlaying) player.stop()
   }
@@ -94,7 +94,7 @@ export class Sound extends LitElement {
   private tap(event: Event) {
     // The button may be on a card that turns over when it is tapped.
     event.stopPropagation()
-    clearTimeout(this.beginning)
+    clearTimeout(this.autoplayTimer)
     const { state } = player.status
     if (!this.isPlaying || state === 'counting') void this.play()
     else if ('sound' in this.heard && state !== 'loading') player.toggle()
