@@ -27,8 +27,8 @@ export class QuestionPreview extends Dialog {
   declare readonly tells: { ignored: undefined }
 
   @property({ attribute: false }) states: readonly QuestionState[] = []
-  /** Gives the questions their colour. */
-  @property({ attribute: false }) topic?: Topic
+  /** Each question has the colour of its topic. If that isn't among these, it has that of the first. */
+  @property({ attribute: false }) topics?: readonly Topic[]
   /** The position of the current question. */
   @property({ type: Number }) index = 0
   /** Content that is shown below each question. */
@@ -56,9 +56,11 @@ export class QuestionPreview extends Dialog {
 
   protected override willUpdate() {
     useCardLook(this, settings())
-    if (this.topic) useTone(this, this.topic)
+    const { topics = [] } = this
     const { length } = this.states
     const question = this.states[this.index]?.question
+    const topic = topics.find(({ id }) => id === question?.card.topicId) ?? topics[0]
+    if (topic) useTone(this, topic)
     if (this.own && question) this.kept.show(question)
     const number = length > 1 ? ` ${outOf(this.index + 1, length)}` : ''
     this.heading = isAdmin(currentUser()) ? `Id: ${question?.card.id}` : text('question') + number

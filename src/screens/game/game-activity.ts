@@ -1,6 +1,6 @@
 import { reachedLevels } from '../../../shared/learning/levels'
 import { studyQuestion } from '../../../shared/questions/kinds/flip'
-import { isJudged, kindOf, ownerOf } from '../../../shared/questions/kinds/kinds'
+import { isJudged, kindOf, ownerOf, type Question } from '../../../shared/questions/kinds/kinds'
 import { cardsOf } from '../../../shared/questions/parts/question'
 import { type CardStatistic, Topic } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
@@ -11,6 +11,7 @@ import { currentUser } from '../../core/session'
 import { settings } from '../../core/settings'
 import { attempt, ui } from '../../core/ui'
 import { ads } from '../../data/ads/ads'
+import { loadTopics } from '../../data/content/topics'
 import { learner } from '../../data/learner/learner'
 import { changesBetween } from '../../data/learner/settings'
 import { player } from '../../data/media/player'
@@ -52,6 +53,8 @@ export class GameActivity extends Activity<'game'> {
   private readonly game: RunningGame
   private options: GameOptions
   private statistics: ReadonlyMap<Id, CardStatistic> = new Map()
+  /** The topics of the questions, which can come from several. */
+  private topics: readonly Topic[] = []
   /** The number of questions that were shown after others since the last pass. */
   private shownCount = 0
 
@@ -102,7 +105,7 @@ export class GameActivity extends Activity<'game'> {
   private async loadQuestions(signal: AbortSignal) {
     await recordLostGame()
     const questions = await prepareGame(this.options, settings())
-    await loadViews(questions)
+    await Promise.all([loadViews(questions), this.loadTopicsOf(questions)])
     if (signal.aborted) return undefined
     if (questions.length === 0) this.showTopic()
     // Before a test, its answers aren't shown.
@@ -110,6 +113,13 @@ export class GameActivity extends Activity<'game'> {
     const goesOn = await showNewCards(questions, signal, this.view.topic)
     if (goesOn === false) super.onBack()
     return goesOn ? questions : undefined
+  }
+
+  private async loadTopicsOf(questions: readonly Question[]) {
+    const { topics = [] } = this.options
+    const ids = questions.map(({ card }) => card.topicId!)
+    const isKnown = ids.every(id => topics.some(topic => topic.id === id))
+    this.topics = isKnown ? topics : await loadTopics(ids)
   }
 
   /** In a test the learner can move between the questions by tapping on a number or swiping. */
@@ -170,6 +180,7 @@ export class GameActivity extends Activity<'game'> {
     const { goesOn, label } = kindOf(question)
     const game = label && text(label)
     fill(view, {
+      topic: this.topics.find(({ id }) => id === card.topicId) ?? view.topic,
       response,
       answered: answered && !goesOn,
       again: again && !this.isStudy,

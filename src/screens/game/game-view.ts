@@ -49,7 +49,7 @@ export class GameView extends View {
     QuestionNumbers['tells'] &
     Record<'next' | 'options' | 'slide-show' | 'ignored', undefined>
 
-  /** The played topic, or the folder of several; its colour is that of the questions. */
+  /** The topic of the question, which has its colour and picture. */
   @property({ attribute: false }) topic?: Topic
   /** Undefined if there is nothing to ask. */
   @property({ attribute: false }) round?: Round

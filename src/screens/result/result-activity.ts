@@ -6,7 +6,7 @@ import { levelCount, reachedLevels } from '../../../shared/learning/levels'
 import type { MyCardData, Topic } from '../../../shared/records'
 import { amount, outOf, text } from '../../../shared/texts'
 import { ownAppId } from '../../core/edition'
-import { goTo, type Place, previousOf } from '../../core/places'
+import { type GameResult, goTo, type Place, previousOf } from '../../core/places'
 import { settings } from '../../core/settings'
 import { attempt, ui } from '../../core/ui'
 import { ads } from '../../data/ads/ads'
@@ -27,6 +27,12 @@ import { ResultView, type TopicResult } from './result-view'
 
 /** Results that were already celebrated; this isn't repeated when the learner comes back to them. */
 const seen = new WeakSet<Place>()
+
+/** The topic that most of the questions were about. */
+function mainTopic({ cards, topic: folder, topics = [] }: GameResult) {
+  const countOf = ({ id }: Topic) => cards.filter(({ topicId }) => topicId === id).length
+  return topics.toSorted((one, other) => countOf(other) - countOf(one))[0] ?? folder
+}
 
 /** Shows the result of a practice, which is already saved. */
 export class ResultActivity extends Activity<'result'> {
@@ -77,7 +83,7 @@ export class ResultActivity extends Activity<'result'> {
       view.partsNotTaken = await partsNotTaken()
       view.isRepeated = place.isRepeated
     }
-    view.played = isCommon ? played : place.topic
+    view.played = mainTopic(place)
     view.isPerfect = results.length > 1 && results.every(Boolean) && !place.isQuit
     view.hasDetail = topic !== undefined
     await this.countBoxes()
@@ -109,8 +115,8 @@ export class ResultActivity extends Activity<'result'> {
 
   /** The learner may ignore or bookmark some of the questions. */
   private async review() {
-    const { states, view } = this
-    await fill(new QuestionPreview(), { states, topic: view.played, own: true }).show()
+    const { place, states } = this
+    await fill(new QuestionPreview(), { states, topics: place.topics, own: true }).show()
     const { topic } = this
     if (topic) await addProgress([topic])
     await Promise.all([this.countBoxes(), this.countToday()])

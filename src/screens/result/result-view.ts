@@ -56,7 +56,7 @@ export class ResultView extends View {
       undefined
     >
 
-  /** The played topic, or the folder of several. */
+  /** The topic that most of the questions were about. */
   @property({ attribute: false }) played?: Topic
   @property({ attribute: false }) score!: Score
   /** Whether every question of the game was answered, and right at once. */

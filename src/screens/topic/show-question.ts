@@ -15,7 +15,7 @@ export async function showQuestion(card: Card, topic?: Topic) {
   const question = isPlayable(card) && (await prepareCard(card))
   if (!question) return showWhole(card)
   const states = [{ question, points: 0, first: { right: true, response: undefined } }]
-  await fill(new QuestionPreview(), { states, topic, missed: [''] }).show()
+  await fill(new QuestionPreview(), { states, topics: topic && [topic], missed: [''] }).show()
 }
 
 /** For cards that no game can ask, shows their text. */

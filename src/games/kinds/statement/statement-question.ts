@@ -156,9 +156,11 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
         }
       }
       .truth {
-        display: flex;
+        display: grid;
         flex: 1 0 0;
-        align-items: flex-end;
+        grid-template-columns: auto minmax(0, max-content);
+        align-content: end;
+        align-items: center;
         justify-content: center;
         gap: var(--space-2);
         padding-top: var(--space-1);
@@ -171,7 +173,6 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
         --picture-height: 56px;
       }
       .truth app-icon {
-        flex: none;
         width: 1.25em;
         height: 1.25em;
       }
