@@ -318,7 +318,7 @@ export class ChallengeResult extends Dialog {
       }
       /* The board beside the answers. */
       @container (min-width: 62rem) {
-        :host {
+        dialog {
           --page-width: 68rem;
         }
         .page .content {

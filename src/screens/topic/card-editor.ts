@@ -171,7 +171,7 @@ export class CardEditor extends Dialog {
   static override styles = [
     Dialog.styles,
     css`
-      :host {
+      dialog {
         --page-width: var(--cards-width);
       }
       .fields {
