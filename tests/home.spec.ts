@@ -82,6 +82,8 @@ test('three full games make a day, and on a later one they ask what is due', asy
   expect(due).toBeGreaterThan(10)
   await expect(button(page, `Review calendar: ${due}`)).toBeVisible()
   await review.tap()
+  const picture = 'its topic, also among those of others'
+  await expect(page.locator('app-game'), picture).toHaveAttribute('style', /--topic-picture: ?url/)
   await answerAll(page, 10)
   await expect(status).toContainText(/\d+ questions? needs? your review today/)
   await button(page, 'Start now').tap()

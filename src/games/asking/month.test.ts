@@ -97,7 +97,9 @@ async function nextOf(tab: Topic | undefined, today: Today) {
 async function bigGame(tab?: Topic): Promise<GameOptions | undefined> {
   const today = await loadToday()
   const next = await nextOf(tab, today)
-  return stepOf(today, next) && gameOf(root, today, next)
+  // The tabs of an exam are the folders of its tests.
+  const shelf = tab ?? (await loadRootTopics())[0]!.childTopics[0]!
+  return stepOf(today, next) && gameOf(shelf, today, next)
 }
 
 function verdictOn(question: Question, isRight: (card: Card) => boolean): Verdict {

@@ -1,6 +1,8 @@
 import { Day } from '../../../shared/basics/day'
 import { within } from '../../../shared/basics/within'
-import type { Card, Topic } from '../../../shared/records'
+import { hasExamScore } from '../../../shared/learning/exam-scores'
+import { type Card, Topic } from '../../../shared/records'
+import { appId, contentName } from '../../core/edition'
 import type { GameOptions } from '../../core/places'
 import { settings } from '../../core/settings'
 import { loadGameCards } from '../../data/content/cards'
@@ -66,8 +68,12 @@ export async function gameOf(
     return (isTextDue && (await dueText(root))) || (next && about(next, next.cards))
   const isAboutNext = cards.filter(({ topicId }) => topicId === next?.topic.id).length * 2 >= size
   if (next && isAboutNext) return { ...about(next, cards), spare }
-  return { mode: 'practice', source: 'TOPIC', topic: root, cards, spare }
+  return { mode: 'practice', source: 'TOPIC', topic: folderOfMixed(root), cards, spare }
 }
+
+/** A game in the folder of an exam's tests would count as one of these. */
+const folderOfMixed = (root: Topic) =>
+  hasExamScore(appId()) ? Topic.create({ id: appId(), name: contentName() }) : root
 
 /** A text counts by its questions. */
 const countAsked = (cards: readonly Card[]) =>
