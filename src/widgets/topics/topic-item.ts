@@ -289,6 +289,7 @@ export class TopicItem extends LitElement {
         grid-area: 1 / 1;
         padding: 0;
         font-size: clamp(64px, 46cqi, var(--largest-picture, 84px));
+        --letter-back: var(--subject-deep);
       }
       :host([tile]) .play {
         grid-area: 3 / 3;
