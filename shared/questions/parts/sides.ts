@@ -18,6 +18,8 @@ export interface Side {
   isHeard?: boolean
   /** The text with gaps, which can be read while listening. */
   gapped?: string
+  /** The word that a picture without text shows, with a sentence that uses it. */
+  pictured?: { readonly word: string; readonly example: string }
 }
 
 /**
@@ -104,6 +106,7 @@ export function backOf(card: Card): Side {
   const text = backTextOf(card)
   return asWritten(card, text, {
     ...withPicture(text, card.backImage),
+    pictured: isWord(card) && !text ? { word: card.frontText, example: card.backHint } : undefined,
     sound: card.backSound,
     hint: faceText(card.backHint),
     language: card.backLanguage || LanguageId.english,

@@ -123,7 +123,7 @@ export class AnswerPanel extends LitElement {
     const explained = kindOf(question).explain(question, response)
     const details = this.details(explained)
     const isOpen = size === 'full' && (details.length > 0 || this.wantsMore === true)
-    const { answer } = explained
+    const { answer, result } = explained
     const { points } = this
     const isSilent = !this.verdict
     this.toggleAttribute('silent', isSilent)
@@ -145,6 +145,7 @@ export class AnswerPanel extends LitElement {
             ? nothing
             : html`<span class="said">&nbsp;${labelled(text('answer'), plainText(answer))}</span>`
         }
+        ${result ? html`<span class="said">&nbsp;${result}</span>` : nothing}
         ${
           points === undefined
             ? nothing

@@ -152,6 +152,10 @@ export class QuestionView extends LitElement {
     return this.shown?.scrolls ?? false
   }
 
+  get beginning() {
+    return this.shown?.beginning
+  }
+
   /** The part of the question that stays visible when there is feedback below. */
   get seenPart(): Element | undefined {
     return this.shown?.seenPart

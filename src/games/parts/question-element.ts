@@ -41,6 +41,11 @@ export abstract class QuestionElement<
   /** Set for long texts, which are scrolled instead of being made smaller. */
   readonly scrolls: boolean = false
 
+  /** The part that gets the focus when the question appears, if that isn't the whole. */
+  get beginning(): HTMLElement | null {
+    return null
+  }
+
   /** What the feedback leaves visible if it can. */
   get seenPart(): Element {
     return this

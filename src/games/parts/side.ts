@@ -2,8 +2,9 @@ import { css, html, LitElement, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { wordsIn } from '../../../shared/basics/find-words'
 import { mediaAddress, withPictures } from '../../../shared/basics/media'
+import { plainText } from '../../../shared/basics/plain-text'
 import type { Side } from '../../../shared/questions/parts/sides'
-import { text } from '../../../shared/texts'
+import { labelled, text } from '../../../shared/texts'
 import { tagOf } from '../../../shared/texts/languages'
 import { hearsWords } from '../../core/settings'
 import type { Heard } from '../../data/media/player'
@@ -68,7 +69,7 @@ export class SideView extends LitElement {
   protected override render() {
     const { side } = this
     // The text of an answer says what the picture shows.
-    const alt = this.zoom || !side.text ? this.picture : ''
+    const alt = this.zoom || !side.text ? this.described() : ''
     const picture = html`<app-picture .src=${mediaAddress(side.image)} .alt=${alt}></app-picture>`
     return html`
       ${this.isShort ? html`<div class="emblem"><div></div></div>` : nothing}
@@ -77,6 +78,16 @@ export class SideView extends LitElement {
       ${side.image && !this.zoom ? picture : nothing}
       ${side.isHeard && this.zoom ? this.played() : this.written()}
     `
+  }
+
+  /** What a word means can be told from a sentence in which it is missing. */
+  private described() {
+    const { picture } = this
+    const { example = '', word = '' } = this.side.pictured ?? {}
+    const written = new RegExp(`\\b${word.replace(/\W/g, '.')}\\b`, 'gi')
+    return example
+      ? labelled(picture, plainText(example).replace(written, `(${text('gap')})`))
+      : picture
   }
 
   private played() {

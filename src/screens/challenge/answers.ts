@@ -11,7 +11,7 @@ import {
 import { readQuiz, readResponse, withNames } from '../../../shared/questions/quizzes'
 import type { ChallengeCoupleInfo } from '../../../shared/records'
 import { GameType } from '../../../shared/records/codes'
-import { decimal, isolated, text } from '../../../shared/texts'
+import { decimal, isolated, labelled, text } from '../../../shared/texts'
 import { userId } from '../../core/session'
 import { QuestionPreview } from '../../games/browsing/preview'
 import { pointsFor } from '../../games/playing/points'
@@ -53,7 +53,7 @@ export class ChallengeAnswersView extends LitElement {
       <ol>
         ${game.quizzes.map(
           ({ id }, index) => html`<li>
-            <button @click=${() => this.review(index)}>
+            <button aria-label=${this.spoken(id, index)} @click=${() => this.review(index)}>
               ${this.sign(id, 0)}
               <span class="number">${index + 1}</span>
               ${players[1] ? this.sign(id, 1) : nothing}
@@ -69,6 +69,15 @@ export class ChallengeAnswersView extends LitElement {
 
   private sign(id: number, player: number) {
     return sign(this.players[player]?.answers.get(String(id)), this.missed(id, player))
+  }
+
+  /** How each player answered a question. The signs only differ by their place. */
+  private spoken(id: number, index: number) {
+    const results = this.players.map(({ answers, name }, player) => {
+      const { said } = look(answers.get(String(id)), this.missed(id, player))
+      return this.players[1] ? labelled(name, said) : said
+    })
+    return labelled(`${text('question')} ${index + 1}`, results.join(', '))
   }
 
   /** Why a player hasn't answered a question. */
@@ -236,13 +245,16 @@ const answerOf = ({ name, answer, missed }: Given) => {
   </p>`
 }
 
+function look(answer: ChallengeAnswer | undefined, missed: string) {
+  if (!answer) return { icon: 'clock', name: 'none', said: missed } as const
+  return answer.right
+    ? ({ icon: 'right', name: 'right', said: text('correct') } as const)
+    : ({ icon: 'wrong', name: 'wrong', said: text('incorrect') } as const)
+}
+
 function sign(answer: ChallengeAnswer | undefined, missed: string) {
-  const [name, look, said] = !answer
-    ? (['clock', 'none', missed] as const)
-    : answer.right
-      ? (['right', 'right', text('correct')] as const)
-      : (['wrong', 'wrong', text('incorrect')] as const)
-  return html`<span class=${`sign ${look}`} role="img" aria-label=${said}><app-icon name=${name}></app-icon></span>`
+  const { icon, name, said } = look(answer, missed)
+  return html`<span class=${`sign ${name}`} role="img" aria-label=${said}><app-icon name=${icon}></app-icon></span>`
 }
 
 declare global {

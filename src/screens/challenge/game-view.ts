@@ -80,6 +80,8 @@ export class ChallengeGameView extends View {
     const points = isOwn ? this.scores.own : this.scores.opponent
     const width = ((points ?? 0) * 100) / this.count
     return html`<span class="bar ${isOwn ? 'own' : ''} ${points === undefined ? 'later' : ''}" slot=${side}
+      role=${points === undefined ? nothing : 'img'}
+      aria-label=${points === undefined ? nothing : text('rightOf', points, this.count)}
       ><i style=${`width: ${width}%`}></i><b>${points ?? '–'}</b></span
     >`
   }

@@ -50,9 +50,10 @@ export class ClassesView extends View {
         }
         ${
           courses.length
-            ? html`<div class="courses">
+            ? html`<div class="courses" role="list">
                 ${courses.map(
                   course => html`<app-course-item
+                    role="listitem"
                     .course=${course}
                     ?joined=${this.joined.has(course)}
                   ></app-course-item>`,

@@ -114,10 +114,12 @@ export class CourseView extends PagedView {
     if (!lessons) return html`<app-dots></app-dots>`
     if (!lessons.length)
       return html`<app-empty icon="lesson" text=${text('noLessons')}></app-empty>`
-    return lessons.map(
-      (topic, position) =>
-        html`<app-lesson-item .topic=${topic} .number=${position + 1}></app-lesson-item>`,
-    )
+    return html`<div class="lessons" role="list">
+      ${lessons.map(
+        (topic, position) =>
+          html`<app-lesson-item role="listitem" .topic=${topic} .number=${position + 1}></app-lesson-item>`,
+      )}
+    </div>`
   }
 
   private memberList() {
@@ -144,6 +146,10 @@ export class CourseView extends PagedView {
     css`
       .column > app-cover {
         border-radius: var(--radius-m);
+      }
+      .lessons {
+        display: grid;
+        gap: var(--space-4);
       }
       .card {
         padding: var(--space-4);

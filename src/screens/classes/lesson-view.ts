@@ -82,7 +82,9 @@ export class LessonView extends PagedView {
       topics.length
         ? html`<section class="practice">
             <h2>${text('practiseNow')}</h2>
-            ${topics.map(topic => html`<app-topic-item .topic=${topic}></app-topic-item>`)}
+            <div role="list">
+              ${topics.map(topic => html`<app-topic-item role="listitem" .topic=${topic}></app-topic-item>`)}
+            </div>
           </section>`
         : nothing
     }
@@ -118,7 +120,7 @@ export class LessonView extends PagedView {
 
   private documentList() {
     if (this.documentsFailed) return html`<app-failed></app-failed>`
-    return html`<div class="list">
+    return html`<div class="list" role="list">
       ${this.documents?.map(
         document => html`<app-list-item
           more
@@ -171,7 +173,8 @@ export class LessonView extends PagedView {
         background: var(--color-surface);
         box-shadow: var(--shadow-1);
       }
-      .practice {
+      .practice,
+      .practice > div {
         display: grid;
         gap: var(--space-3);
       }

@@ -35,7 +35,7 @@ class Issues extends Dialog {
   protected override look = 'page' as const
 
   protected override content() {
-    return html`<div class="list">
+    return html`<div class="list" role="list">
       ${issues.map(
         ([title, description]) => html`<app-list-item
           more

@@ -18,7 +18,7 @@ export class GameTypes extends LitElement {
   protected override render() {
     const played = playedTypes({ gameTypes: this.chosen })
     const chosen = mixedKinds.filter(({ gameType }) => played.includes(gameType))
-    return html`<app-markup id="label" .text=${markupText('preferredGames')}></app-markup>
+    return html`<app-markup id="label" role="heading" aria-level="2" .text=${markupText('preferredGames')}></app-markup>
       <div role="group" aria-labelledby="label">
         ${mixedKinds.map(kind => {
           const isChosen = chosen.includes(kind)

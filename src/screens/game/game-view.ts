@@ -195,7 +195,7 @@ export class GameView extends View {
     // The feedback may cover answers, and the next question has some where the button to continue was.
     if (changed.has('turn') || changed.has('answered')) noteChange()
     if (changed.has('answered') && this.answered) void this.focusOn('.next')
-    else if (changed.has('turn') || changed.has('state')) void this.focusOn('.question')
+    else if (changed.has('turn') || changed.has('state')) void this.focusOnQuestion()
     if (changed.has('turn') || changed.has('settings') || changed.has('state')) {
       // When the parts have rendered too, so that the page is only laid out once for this and the focus.
       queueMicrotask(() => {
@@ -228,6 +228,13 @@ export class GameView extends View {
     panel.fitInto(this.isPassage ? Math.min(room, this.offsetHeight / 4) : room)
     await panel.updateComplete
     panel.tellsAnswer = !question.showsAnswer(screen)
+  }
+
+  private async focusOnQuestion() {
+    if (this.isPassage) await this.questionElement?.updateComplete
+    const beginning = this.questionElement?.beginning
+    if (beginning) beginning.focus({ preventScroll: true })
+    else await this.focusOn('.question')
   }
 
   /** Moves the focus, for learners who use a keyboard or a screen reader. */

@@ -83,7 +83,7 @@ export class ImportView extends View {
 
   private toCheck() {
     return html`<h2>${text('waitingSets')}</h2>
-      <div class="list">
+      <div class="list" role="list">
         ${this.waitingSets.map(
           set => html`<app-list-item
             more
@@ -147,7 +147,7 @@ export class ImportView extends View {
     const chooseAll = () => {
       if (!this.running) this.chosen = new Set(isAll ? [] : ids)
     }
-    return html`<div class="list">
+    return html`<div class="list" role="list">
       <app-list-item heading=${text('selectAll')} @click=${chooseAll}>
         <app-checkbox
           slot="end"

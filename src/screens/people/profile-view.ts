@@ -112,7 +112,7 @@ export class ProfileView extends View {
         .reading=${reading}
       ></app-score-panel>
       ${notTaken.length ? html`<p>${text('partsNotTaken', notTaken.join(', '))}</p>` : nothing}
-      <div class="list">
+      <div class="list" role="list">
         ${tests.length ? nothing : html`<app-list-item still text=${text('noData')}></app-list-item>`}
         ${tests.map(
           ({ name, right, total }) => html`<app-list-item still heading=${name}>

@@ -35,6 +35,7 @@ export class SettingsView extends View {
     const hasReminder = pushSetting === AppConstants.pushOn
     const language = languages.find(({ languageId }) => String(languageId) === topicId)
     return html`<div class="list">
+      <h2 class="said">${text('system')}</h2>
       ${this.switch('sound', usingSound === 1, text('soundEffects'), text('soundEffectsInApp'))}
       <app-list-item
         heading=${text('nativeLanguageLabel')}
@@ -48,7 +49,9 @@ export class SettingsView extends View {
         .chosen=${this.settings.gameTypes}
         @game-types=${({ detail }: CustomEvent<number[]>) => tell(this, 'games', detail)}
       ></app-game-types>
+      <h2 class="said">${text('profile')}</h2>
       ${this.switch('openness', privacy !== 0, text('visibleToOthers'), text('visibleToOthersHint'))}
+      <h2 class="said">${text('notifications')}</h2>
       ${
         notifications.areHere
           ? html`${this.switch('reminder', hasReminder, text('dailyNotification'), text('dailyNotificationHint'))}

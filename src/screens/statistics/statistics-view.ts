@@ -43,7 +43,8 @@ export class StatisticsView extends PagedView {
     const rest = corrects + incorrects > 0 ? 100 - percent : 0
     const label = (name: string, share: number, times: number) =>
       labelled(name, `${text('percent', share)} (${text('timesCount', times)})`)
-    return html`<app-pie
+    return html`<h2 class="said">${text('resultLabel')}</h2>
+      <app-pie
         class="card"
         .segments=${[
           {
@@ -61,12 +62,13 @@ export class StatisticsView extends PagedView {
         ]}
         ><strong>${text('percent', percent)}</strong></app-pie
       >
-      <div class="list">
+      <h2 class="said">${text('practice')}</h2>
+      <div class="list" role="list">
         ${this.row('list', text('totalAnswers'), text('totalAnswersHint'), all, answers)}
         ${this.row('right', text('correctAnswers'), text('correctAnswersHint'), right, corrects)}
         ${this.row('wrong', text('incorrectAnswers'), text('incorrectAnswersHint'), wrong, incorrects)}
       </div>
-      <div class="list">
+      <div class="list" role="list">
         ${this.row('bookmark', text('bookmarksStatLabel'), text('bookmarkedDuringPracticeHint'), bookmarks)}
         ${
           ignored.length
@@ -96,7 +98,7 @@ export class StatisticsView extends PagedView {
   }
 
   private skillList(statistics: readonly CardUserStatistic[]) {
-    return html`<div class="list">
+    return html`<div class="list" role="list">
       ${Object.entries(skills).map(([id, { icon, label }]) => {
         const {
           answerNum = 0,

@@ -35,7 +35,7 @@ class TopicPickerView extends View {
 
   protected override content() {
     if (!this.topics.length) return html`<app-empty></app-empty>`
-    return html`<div class="list">
+    return html`<div class="list" role="list">
       ${this.topics.map(
         topic => html`<app-list-item
           icon="folder"

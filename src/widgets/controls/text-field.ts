@@ -69,6 +69,7 @@ export class TextField extends LitElement {
           ? html`<app-icon-button
               icon=${this.isShown ? 'hide' : 'show'}
               label=${this.isShown ? text('hidePassword') : text('showPassword')}
+              about=${this.label}
               @click=${this.togglePassword}
             ></app-icon-button>`
           : nothing

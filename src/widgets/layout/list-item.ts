@@ -20,6 +20,12 @@ export class ListItem extends LitElement {
   /** Set for rows that can't be tapped. */
   @property({ type: Boolean }) still = false
 
+  /** Lets screen readers count and skip the rows of a list. */
+  override connectedCallback() {
+    super.connectedCallback()
+    if (this.parentElement?.matches('[role=list]')) this.setAttribute('role', 'listitem')
+  }
+
   protected override render() {
     const content = html`<slot name="start"
         >${this.icon && html`<app-icon class="sign" name=${this.icon}></app-icon>`}</slot

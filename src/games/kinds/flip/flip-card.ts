@@ -33,7 +33,7 @@ export class FlipCard extends LitElement {
     const hint = this.hintWhen(turned)
     const look = turned ? 'turned' : this.wasTurned ? 'returned' : ''
     return html`<div class="card ${look}" data-answer @click=${this.turn}>
-      <div class="sides">
+      <div class="sides" aria-live="polite">
         <app-side zoom class="front ${turned ? 'hidden' : ''}" .side=${front}></app-side>
         <app-side zoom class=${turned ? '' : 'hidden'} .side=${back}></app-side>
         <div class="picture"></div>

@@ -104,7 +104,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
         <div>
           <div class="emblem"><div></div></div>
           <p role="status" class=${this.answered ? 'later' : ''}>
-            <span class="said">${this.verdict(grid)}</span> ${text('timesLeft', grid.triesLeft)}
+            <span class="said">${this.verdict(grid)}&nbsp;</span>${text('timesLeft', grid.triesLeft)}
           </p>
         </div>
       </div>

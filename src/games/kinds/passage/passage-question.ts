@@ -85,6 +85,11 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
       }`
   }
 
+  /** Keys scroll the text by itself, so screen readers leave it out when the whole question has the focus. */
+  override get beginning() {
+    return this.renderRoot.querySelector<HTMLElement>('.passage[tabindex]')
+  }
+
   /** What was answered last. If the learner tapped "submit", the feedback only leaves the text. */
   override get seenPart(): Element {
     const mark = this.lastSection?.querySelector('app-question')?.lastMark
@@ -119,7 +124,7 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
   private divider() {
     const { shown } = this
     return html`<div class="divider">
-      <b>${text('question')}</b>
+      <b role="heading" aria-level="2">${text('question')}</b>
       ${shown === 'questions' ? nothing : this.arrow('shut', shown === 'text' ? 'both' : 'questions')}
       ${shown === 'text' ? nothing : this.arrow('open', shown === 'questions' ? 'both' : 'text')}
     </div>`

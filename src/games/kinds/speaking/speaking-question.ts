@@ -86,9 +86,10 @@ export class SpeakingQuestionView extends QuestionElement<TaskQuestion<'speaking
       <input
         type="range"
         aria-label=${text('sentence')}
-        max=${sentences.length - 1}
-        .value=${String(current)}
-        @change=${({ target }: Event) => this.readFrom(Number((target as HTMLInputElement).value))}
+        min="1"
+        max=${sentences.length}
+        .value=${String(current + 1)}
+        @change=${({ target }: Event) => this.readFrom(Number((target as HTMLInputElement).value) - 1)}
       />
       <span>${current + 1}/${sentences.length}</span>
     </div>`

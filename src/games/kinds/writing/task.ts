@@ -65,7 +65,7 @@ export class TaskView extends LitElement {
     const words = wordsIn(plainText(this.card.frontText)).length
     const count = rating?.ratingNum ?? 0
     return html`<div class="about">
-        <span>${this.counted ? html`<b>${words} ${text('wordsLabel')}</b>` : nothing} ${author ? html`${text('byLabel')} <b>${author}</b>` : nothing}</span>
+        <span>${this.counted ? html`<b>${`${words} ${text('wordsLabel')}`}</b>` : nothing} ${author ? html`${text('byLabel')} <b>${author}</b>` : nothing}</span>
         <button ?disabled=${!topic} aria-label=${text('vote')} @click=${this.vote}>
           <app-stars .value=${rating?.rating ?? 0}></app-stars> ${count ? html`(${amount(count)})` : nothing}
         </button>
