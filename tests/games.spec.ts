@@ -54,9 +54,10 @@ async function said(page: Page) {
   const words = ({ childIds = [], name }: Node): string =>
     name?.value || childIds.map(id => words(byId.get(id)!)).join(' ')
   const isSaid = ({ properties = [], role }: Node) =>
-    role?.value === 'status' ||
-    (role?.value !== 'RootWebArea' &&
-      properties.some(({ name, value }) => name === 'focused' && value.value))
+    role?.value !== 'RootWebArea' &&
+    properties.some(({ name, value }) =>
+      name === 'live' ? value.value === 'polite' : name === 'focused' && value.value,
+    )
   return nodes.filter(isSaid).map(words).join(' ').replace(/\s+/g, ' ').trim()
 }
 
@@ -87,6 +88,41 @@ test('screen readers say the question, what was right, and the result', async ({
   await tap(0)
   await tap(partner)
   await hears(/\bCorrect 2 tries left/)
+})
+
+for (const [game, asked, told] of [
+  ['game=4', /^(hot|the day after Monday) /, /Answer: (cold|Tuesday) minus 1 point/],
+  [
+    'game=5',
+    /^Put the words in order Your answer/,
+    /Answer: (They walk|My sister has been) .+ minus/,
+  ],
+  ['game=15', /^Dear Tom, .+ Anna$/, /0 Correct – 3 Incorrect/],
+  ['game=17', /^Capital of .+ False True$/, /Answer: \w+ minus 1 point/],
+  ['mode=study', /^Capital of .+ Flip Missed Got it/, /^(Lima|Santiago|Quito)\b/],
+] as const) {
+  test(`screen readers say what is asked and what was right with ${game}`, async ({ page }) => {
+    await page.goto(`${address}?${game}`)
+    await expect.poll(() => said(page)).toMatch(asked)
+    if (game === 'mode=study') await page.getByRole('button', { name: 'Flip' }).tap()
+    else await answerWrong(page)
+    await expect.poll(() => said(page)).toMatch(told)
+  })
+}
+
+test('pictures to choose from say what they show, but not the word', async ({ page }) => {
+  await page.goto(`${address}?game=3`)
+  await page.locator('app-question').evaluate(element => {
+    const shown = element as unknown as { question: { choices: object[] } }
+    const { question } = shown
+    const pictured = { word: 'ice cream', example: 'Ice cream melts, so eat your ice cream!' }
+    const picture = { text: '', image: 'images/icon/crown.svg', pictured }
+    const choices = question.choices.map(choice => ({ ...choice, ...picture }))
+    shown.question = { ...Object.assign(question, { choices }) }
+  })
+  await expect(choices(page).nth(1)).toHaveAccessibleName(
+    'Picture 2: (Gap) melts, so eat your (Gap)!',
+  )
 })
 
 test('a double tap and a held key leave alone what comes next', async ({ page }) => {

@@ -98,6 +98,16 @@ describe('choices', () => {
   })
 })
 
+test('pictures without a text belong to a word, also the wrong ones', () => {
+  const words = ['cow', 'goat', 'sheep'].map((frontText, id) => {
+    const picture = { backText: '', backImage: `/${id}.png`, backHint: `I saw a ${frontText}.` }
+    return card(id, { ...picture, frontText, database: SourceCode.vocabulary })
+  })
+  const { question } = ask(words[2]!, words)
+  const shown = question.kind === 'choice' ? question.choices : []
+  expect(shown.map(({ pictured }) => pictured?.word).sort()).toEqual(['cow', 'goat', 'sheep'])
+})
+
 test('a card that nobody lends wrong answers becomes a flip card that still counts', () => {
   const { question } = ask(card(1), [card(1), card(2, { backText: 'answer 1' })])
   expect(question).toMatchObject({ kind: 'flip', gameType: 3, back: { text: 'answer 1' } })

@@ -64,9 +64,10 @@ export class Composer extends LitElement {
   private choice() {
     return html`<div class="choice" role="group" aria-label=${text('emoticons')}>
       ${offeredEmoticons.map(
-        ({ code, picture }) => html`<button
+        ({ code, name, picture }) => html`<button
           title=${code}
-          aria-label=${code}
+          lang="en"
+          aria-label=${name}
           @click=${() => this.change([this.value, code].filter(Boolean).join(' '))}
         >
           <img src=${pictureAddress(picture)} alt="" loading="lazy" />

@@ -75,12 +75,18 @@ const table: readonly (readonly [picture: string, ...codes: string[]])[] = [
 
 export interface Emoticon {
   readonly code: string
+  /** In English, for screen readers. */
+  readonly name: string
   /** The path for `pictureAddress`. */
   readonly picture: string
 }
 
 export const emoticons: readonly Emoticon[] = table.flatMap(([name, ...codes]) =>
-  codes.map(code => ({ code, picture: `images/emoticons/${name}.png` })),
+  codes.map(code => ({
+    code,
+    name: name.replaceAll('-', ' '),
+    picture: `images/emoticons/${name}.png`,
+  })),
 )
 
 /** Each picture with its first code. */

@@ -9,7 +9,8 @@ export const written = (text: string) =>
       ? part
       : html`<img
           src=${pictureAddress(part.picture)}
-          alt=${part.code}
+          lang="en"
+          alt=${part.name}
           style="width: 1.25em; height: 1.25em; vertical-align: -0.25em"
         />`,
   )
