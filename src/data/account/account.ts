@@ -249,7 +249,7 @@ export async function meetService(): Promise<void> {
   } catch (error) {
     console.warn(error)
   }
-  void refreshSocialFriends().catch(console.warn).then(loadFriends)
+  void refreshSocialFriends().catch(console.warn).then(loadFriends).catch(console.warn)
   await data.synchronise()
   await adoptDeviceSettings(data)
   if (own.signal.aborted) return

@@ -10,13 +10,20 @@ import { meet } from './people'
 
 const table = () => databases().learner.store(UserSocial)
 
-/** Loads the friends of the current user from the service, or the stored ones when it can't be reached. */
+/**
+ * Loads the friends of the current user from the service, or the stored ones when it can't be reached. Throws if there
+ * are none of these either, since nobody knows then whether the learner has friends.
+ */
 export async function loadFriends(): Promise<void> {
   const { signal, user } = session()
+  let failure: unknown
   const fresh = await ask('getUserSocial', { userId: user.id })
     .then(({ result }) => result)
-    .catch(() => undefined)
+    .catch(error => {
+      failure = error
+    })
   const [known] = fresh ? [fresh] : await table().load('id = ?', [user.id])
+  if (!known && failure) throw failure
   if (!known || signal.aborted) return
   currentUser().userSocial = known
   if (fresh) await table().save([fresh])

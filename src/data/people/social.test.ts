@@ -144,6 +144,17 @@ test('friends are known without a network, a new one only when the service took 
   expect(currentUser().userSocial?.friendIds).toEqual(['bob', 'zoe', 'leo'])
 })
 
+test('a new device that cannot ask for the friends does not say that there are none', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  asked.mockRejectedValueOnce(new Error('no answer'))
+  await friends().loadMore()
+  expect(friends().failed).toBeDefined()
+  answer(UserSocial.create({ id: 'ann', friendIds: ['bob'] }))
+  answer([Profile.create({ userId: 'bob', userName: 'Bob' })])
+  await friends().reload()
+  expect(friends().items).toHaveLength(1)
+})
+
 test('rows that are drawn together ask for their people together', async () => {
   answer([Profile.create({ userId: 'bob', userName: 'Bob' })])
   const found = await Promise.all(['bob', 'nobody', 'bob'].map(personOf))
