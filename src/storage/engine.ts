@@ -118,9 +118,12 @@ function attempt<T>(sql: string, run: () => T): T {
   }
 }
 
-/** The browser's error name, and SQLite's errors when a write or an import fails, or there is no place for a new file. */
+/**
+ * The browser's error name, and SQLite's errors when a write or an import fails, or there is no place for a new file.
+ * Firefox and Safari have no name for a full disk, and in the end Firefox doesn't even find the files that are there.
+ */
 export const fullErrors =
-  /QuotaExceeded|SQLITE_FULL|SQLITE_IOERR|SQLITE_CANTOPEN|Expected to write|No available handles/
+  /QuotaExceeded|UnknownError|Entry not found|SQLITE_FULL|SQLITE_IOERR|SQLITE_CANTOPEN|Expected to write|No available handles/
 
 /**
  * Keeps some room in the file for the time when the device is full. Without it, the device couldn't even note what was

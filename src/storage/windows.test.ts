@@ -66,25 +66,33 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('a device with hardly any room opens again and again, and keeps nothing unfinished', async () => {
-  const first = await openPage(browser)
-  await browser.until(first.open('vocabulary'))
-  await browser.until(first.open('dictionary'))
-  await browser.until(write(first, 'kept'))
-  const files = browser.files()
-  for (const room of [nameSize - 1, nameSize, nameSize + 600, nameSize + 4000]) {
-    browser.room = room
-    const next = await openPage(browser)
-    expect(await browser.until(read(next))).toEqual(['kept'])
-    browser.room = room
-    browser.switchTo(first.window)
-    expect(await browser.until(read(first))).toEqual(['kept'])
-    next.window.kill()
-    expect(browser.files(), `room for ${room} bytes`).toEqual(files)
-  }
-})
+/** What browsers say on a full device. */
+const fullErrors = ['QuotaExceededError', 'UnknownError']
 
-test('a new device without room says so', async () => {
+test.each(fullErrors)(
+  'a device with hardly any room opens again and again, and keeps nothing unfinished (%s)',
+  async fullError => {
+    browser.fullError = fullError
+    const first = await openPage(browser)
+    await browser.until(first.open('vocabulary'))
+    await browser.until(first.open('dictionary'))
+    await browser.until(write(first, 'kept'))
+    const files = browser.files()
+    for (const room of [nameSize - 1, nameSize, nameSize + 600, nameSize + 4000]) {
+      browser.room = room
+      const next = await openPage(browser)
+      expect(await browser.until(read(next))).toEqual(['kept'])
+      browser.room = room
+      browser.switchTo(first.window)
+      expect(await browser.until(read(first))).toEqual(['kept'])
+      next.window.kill()
+      expect(browser.files(), `room for ${room} bytes`).toEqual(files)
+    }
+  },
+)
+
+test.each(fullErrors)('a new device without room says so (%s)', async fullError => {
+  browser.fullError = fullError
   browser.room = 0
   await expect(openPage(browser)).rejects.toMatchObject({ problem: 'full' })
 })

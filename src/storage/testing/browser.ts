@@ -50,6 +50,8 @@ interface WaitingLock {
 export class Browser {
   private left = Number.POSITIVE_INFINITY
   private most = this.left
+  /** What the browser calls the error when there is no room. */
+  fullError = 'QuotaExceededError'
   /** Decides for each write to a file whether it fails. */
   fails = () => false
   /** The files that the app downloads, by their path. Without a network, there are none. */
@@ -86,7 +88,7 @@ export class Browser {
 
   /** Takes room on the disk, or gives it back. */
   take(size: number) {
-    if (size > 0 && size > this.left) throw new DOMException('No room', 'QuotaExceededError')
+    if (size > 0 && size > this.left) throw new DOMException('No room', this.fullError)
     this.left = Math.min(this.left - size, this.most)
   }
 
