@@ -258,7 +258,10 @@ export async function nextTest(
   return (isBusy && (await again(answered, true))) || (await firstOpen(fresh)) || again(tests)
 }
 
-/** The test to ask again, whole: the one that lies back furthest or, if `byReviews`, has the most due questions. */
+/**
+ * The test to ask again, whole: the one that lies back furthest. With `byReviews`, it is the one with the most due
+ * questions, but none of today or yesterday: only what was answered wrong is due then.
+ */
 async function again(tests: readonly Found[], byReviews = false): Promise<Next | undefined> {
   const { due, progress } = learner()
   const reviews = byReviews ? await due.questions(Day.add(Date.now(), 1)) : new Map<Id, number>()
@@ -277,7 +280,7 @@ async function again(tests: readonly Found[], byReviews = false): Promise<Next |
     }),
   )
   const inOrder = all
-    .filter(({ count }) => count || !byReviews)
+    .filter(({ count, time }) => !byReviews || (count && Day.between(time, Date.now()) > 1))
     .sort((one, other) => other.count - one.count || one.time - other.time)
   for (const { found, ids } of inOrder) {
     const { folders, topic } = found
