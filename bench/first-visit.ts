@@ -17,13 +17,12 @@ export const slowdown = 4
 /** The time from an empty browser to the first question, compared with a plain download of the same size. */
 export async function firstVisit(browser: Browser, address: string): Promise<Row[]> {
   const times = { bare: [] as number[], app: [] as number[] }
-  const sizes: number[] = []
   for (let run = 0; run < runs; run++) {
-    const { time, bytes, scripts } = await visit(browser, address)
+    const { time, bytes } = await visit(browser, address)
     times.app.push(time)
-    sizes.push(await sizeOf(scripts))
     times.bare.push(await download(browser, address, bytes))
   }
+  const sizes = await firstScripts(address)
   const ours = median(times.app)
   return [
     {
@@ -33,7 +32,11 @@ export async function firstVisit(browser: Browser, address: string): Promise<Row
       aim: 1.3,
     },
     { name: 'the same by itself', ours: ours / 1000, aim: 2.5, unit: 's' },
-    { name: 'script that has come by then, compressed', ours: median(sizes) / 1024, aim: 150 },
+    {
+      name: `its script in ${sizes.length} files, compressed`,
+      ours: sizes.reduce((sum, size) => sum + size, 0) / 1024,
+      aim: 150,
+    },
   ]
 }
 
@@ -47,23 +50,20 @@ async function visit(browser: Browser, address: string) {
   await page.goto(address, { waitUntil: 'commit' })
   const hasQuestion = () => (window as unknown as { questionAt?: number }).questionAt
   const time = await (await page.waitForFunction(hasQuestion, null, { timeout: 0 })).jsonValue()
-  const scripts = await page.evaluate(scriptsBy, Number(time))
   await close()
-  return { time: Number(time), bytes, scripts }
+  return { time: Number(time), bytes }
 }
 
-/** The addresses of the scripts that had arrived by this time, without SQLite and its worker. */
-function scriptsBy(time: number) {
-  const files = performance.getEntriesByType('resource') as PerformanceResourceTiming[]
-  const names = files.filter(({ responseEnd }) => responseEnd < time).map(({ name }) => name)
-  // Most come twice: first as plain files, and then from the browser's cache.
-  return [...new Set(names)].filter(name => /\/assets\/(?!worker|sqlite).*\.js$/.test(name))
-}
-
-async function sizeOf(scripts: readonly string[]) {
-  const load = async (address: string) =>
-    gzipSync(await (await fetch(address)).arrayBuffer()).length
-  return (await Promise.all(scripts.map(load))).reduce((sum, size) => sum + size, 0)
+/**
+ * The sizes of the scripts that the page asks for at once. A browser test plays the first game with these alone; others
+ * may arrive before its first question, but it doesn't wait for them.
+ */
+async function firstScripts(address: string) {
+  const page = await (await fetch(address)).text()
+  const scripts = page.match(/(?<=(?:src|href)=")[^"]+\.js(?=")/g) ?? []
+  const sizeOf = async (script: string) =>
+    gzipSync(await (await fetch(new URL(script, address))).arrayBuffer()).length
+  return Promise.all(scripts.map(sizeOf))
 }
 
 /** The time to download this number of bytes on an otherwise empty page. */

@@ -201,6 +201,22 @@ test('a game whose parts a newer version has replaced offers a fresh start', asy
   await page.context().close()
 })
 
+test('the first game needs only the scripts that the page asks for at once @oldest', async ({
+  browser,
+}) => {
+  const asked = await (await fetch(serviceAddress())).text()
+  const page = await openWithout(browser, /\/assets\/.*\.js$/, route =>
+    asked.includes(new URL(route.request().url()).pathname) ? route.continue() : route.abort(),
+  )
+  for (let question = 1; question <= 10; question++) {
+    await page.getByText(`${question}/10`, { exact: true }).waitFor()
+    await answerRight(page)
+    await button(page, 'Continue').tap()
+  }
+  await page.getByText('This part of the app cannot be loaded').waitFor()
+  await page.context().close()
+})
+
 test('a full device opens, says so, sends what waits, and lets people log out', async ({
   page,
   context,
