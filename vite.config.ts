@@ -3,7 +3,7 @@ import { appPage } from './scripts/app-page.ts'
 import { compress } from './scripts/compress.ts'
 import { content } from './scripts/content.ts'
 import { icons } from './scripts/icons.ts'
-import { laterTexts } from './scripts/later-texts.ts'
+import { laterEntries } from './scripts/later-entries.ts'
 import { mathjax } from './scripts/mathjax.ts'
 import { offline } from './scripts/offline.ts'
 import { buildTargets } from './scripts/oldest-browsers.ts'
@@ -24,7 +24,7 @@ export default defineConfig({
   plugins: [
     appPage(),
     switches(),
-    laterTexts(),
+    laterEntries(),
     styles(),
     content(),
     icons(),

@@ -3,7 +3,7 @@ import { ensureAccount, panels } from '../core/panels'
 import { currentPlace, goTo, type Place } from '../core/places'
 import { isLoggedIn, perSession, session, sessionEnding } from '../core/session'
 import { attempt, ui, withLoading } from '../core/ui'
-import { atMost, lockOut, logOut } from '../data/account/account'
+import { atMost } from '../data/account/account'
 import { findLostAccount } from '../data/account/lost-account'
 import { fetched } from '../frame/missing-part'
 import { recordOpenGames } from '../games/playing/record'
@@ -11,6 +11,7 @@ import type { LoginPanel } from '../screens/login/login-panel'
 import { fill } from '../widgets/tell'
 
 const talks = () => fetched(() => import('../screens/talk/open'))
+const logins = () => fetched(() => import('../data/account/login'))
 
 let login: Promise<boolean> | undefined
 let loginPanel: LoginPanel | undefined
@@ -69,7 +70,7 @@ export function installPanels() {
       if (answer === 0) await panels.login({})
     },
 
-    lockOut: () => attempt(lockOut),
+    lockOut: () => attempt(async () => (await logins())?.lockOut()),
 
     async person(person) {
       const part = await fetched(() => import('../screens/people/person-panel'))
@@ -102,10 +103,12 @@ export function installPanels() {
         const message = text('stillOnlyHere', waiting.join(', '))
         return (await ui.ask({ title: text('logout'), text: message, buttons })) === 0
       }
+      const part = await logins()
+      if (!part) return
       let isDone = false
       await attempt(async () => {
         await withLoading(() => atMost(5, recordOpenGames().catch(console.warn)))
-        isDone = await logOut(agree)
+        isDone = await part.logOut(agree)
       })
       if (isDone) ui.toast(text('loggedOut'))
     },

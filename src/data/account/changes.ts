@@ -4,8 +4,9 @@ import { AccountResult } from '../../../shared/records/codes'
 import { displayName, isLoggedIn, session } from '../../core/session'
 import { call } from '../../remote'
 import { learner } from '../learner/learner'
-import { hasLeftElsewhere, remember } from './account'
+import { hasLeftElsewhere } from './account'
 import { failed, refuse } from './failure'
+import { remember } from './login'
 
 export interface AccountChanges {
   name: string

@@ -7,9 +7,9 @@ import { currentUser, isGuest, session } from '../../core/session'
 import { ui } from '../../core/ui'
 import { call } from '../../remote'
 import { learner } from '../learner/learner'
-import { accept, meetService } from './account'
 import { newSession } from './device-session'
 import { failed, type MarkField } from './failure'
+import { accept, meetService } from './login'
 import { retryWhileBusy } from './retry-while-busy'
 
 export interface Registration {

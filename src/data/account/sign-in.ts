@@ -2,9 +2,9 @@ import { text } from '../../../shared/texts'
 import { appId } from '../../core/edition'
 import { isLoggedIn } from '../../core/session'
 import { call } from '../../remote'
-import { accept, settleIn } from './account'
 import { newSession } from './device-session'
 import { failed, type MarkField } from './failure'
+import { accept, settleIn } from './login'
 import { retryWhileBusy } from './retry-while-busy'
 
 /** Returns whether the learner is signed in now. If not, a message has said why. */

@@ -8,9 +8,9 @@ import { network } from '../../device/network'
 import { social } from '../../device/social'
 import { call } from '../../remote'
 import { request } from '../../remote/connection'
-import { accept, meetService, settleIn } from './account'
 import { newSession } from './device-session'
 import { failed, refuse } from './failure'
+import { accept, meetService, settleIn } from './login'
 
 const timeoutMs = 8000
 

@@ -193,6 +193,7 @@ async function openDatabases({ files, sqlite3 }: DeviceStorage) {
 async function openAccount() {
   const [
     account,
+    login,
     { signIn },
     { signUp },
     { updateAccount },
@@ -202,6 +203,7 @@ async function openAccount() {
     { followOtherDevices },
   ] = await Promise.all([
     import('../account/account'),
+    import('../account/login'),
     import('../account/sign-in'),
     import('../account/registration'),
     import('../account/changes'),
@@ -214,6 +216,7 @@ async function openAccount() {
   await account.restoreUser()
   return {
     ...account,
+    ...login,
     /** Signs in as the learner does, who goes on while the rest of the data is arriving. */
     enter: signIn,
     /** Signs in and waits until everything has arrived. */

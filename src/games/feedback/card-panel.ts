@@ -3,9 +3,9 @@ import { discussedAs } from '../../../shared/learning/own-cards'
 import type { Question } from '../../../shared/questions/kinds/kinds'
 import { cardsOf } from '../../../shared/questions/parts/question'
 import { GameType, SourceCode, TalkType } from '../../../shared/records/codes'
+import type { Id } from '../../../shared/records/fields'
 import { text } from '../../../shared/texts'
 import { panels } from '../../core/panels'
-import { watchCommentCount } from '../../data/people/comment-counts'
 import { type CardMarks, loadMarks, loadNote } from '../../data/study/card-facts'
 import '../../widgets/controls/icon-button'
 import { tell } from '../../widgets/tell'
@@ -65,8 +65,14 @@ export class CardPanel implements ReactiveController {
     const { card } = question
     void this.keep('marks', loadMarks(card))
     void this.keep('note', loadNote(card))
-    const count = (comments: number) => this.keep('comments', comments)
-    watchCommentCount(discussedAs(card), count, this.life.signal)
+    this.countComments(discussedAs(card), this.life.signal).catch(console.warn)
+  }
+
+  /** Comments need a network anyway, so the first question doesn't wait for this part. */
+  private async countComments(itemId: Id, signal: AbortSignal) {
+    const { watchCommentCount } = await import('../../data/people/comment-counts')
+    if (signal.aborted) return
+    watchCommentCount(itemId, comments => this.keep('comments', comments), signal)
   }
 
   /** Stores a loaded value, unless another question is shown by now. */
