@@ -66,13 +66,20 @@ let context: AudioContext | undefined
 export const sounds = {
   play(name: SoundEffect) {
     if (settings().usingSound !== 1 || !globalThis.AudioContext) return
-    context ??= new AudioContext()
-    // Browsers don't play sounds before the first tap. Earlier sounds are dropped, so that they don't all
-    // play at once.
-    if (context.state === 'suspended') void context.resume()
-    const { wave, volume, tones }: Sound = effects[name]
-    for (const tone of tones) ring(context, wave, volume, tone)
+    if (context) start(name)
+    // The page stands still while the browser starts its sound. So the first game begins without this effect, and its
+    // question is there before its own.
+    else if (name !== 'SFX_Play.mp3') setTimeout(start, 100, name)
   },
+}
+
+function start(name: SoundEffect) {
+  context ??= new AudioContext()
+  // Browsers don't play sounds before the first tap. Earlier sounds are dropped, so that they don't all
+  // play at once.
+  if (context.state === 'suspended') void context.resume()
+  const { wave, volume, tones }: Sound = effects[name]
+  for (const tone of tones) ring(context, wave, volume, tone)
 }
 
 function ring(
