@@ -280,6 +280,8 @@ export class AnswerPanel extends LitElement {
         max-height: var(--room, 32dvh);
         overflow: auto;
         scrollbar-gutter: stable;
+        /* On the coloured bar of laptops, Firefox would show a white strip. */
+        scrollbar-color: var(--color-control) transparent;
         overscroll-behavior: contain;
         touch-action: var(--pans, auto);
         padding: var(--card-inset, 0);
