@@ -167,6 +167,9 @@ test('a text waits half-answered in a test, and only what was answered counts', 
   await page.getByRole('tab', { name: 'Passages' }).tap()
   await openTest(page, 'Reading 1')
   const parts = page.locator('app-passage-question app-question')
+  await expect(parts.first()).toBeVisible()
+  // The first answer may lie where the test was tapped.
+  await waitOutDoubleTap(page)
   for (const part of [0, 2]) await parts.nth(part).getByRole('button').first().tap()
   const numbers = page.locator('app-question-numbers button')
   await swipe(page, 30, 360, 200)
