@@ -130,8 +130,10 @@ export class QuestionRow extends LitElement {
         flex: 1;
         min-width: 0;
       }
+      /* Short texts stay together, also those from right to left. */
       .main {
         display: grid;
+        justify-items: start;
         gap: 2px;
         width: 100%;
         padding-right: var(--space-2);
