@@ -19,7 +19,7 @@ import { useCardLook } from '../parts/card-look'
 import { Swipe } from '../parts/swipe'
 import type { QuestionState } from '../playing/round'
 import '../../widgets/controls/button'
-import { useTone } from '../../widgets/topics/topic-picture'
+import { usePicture, useTone } from '../../widgets/topics/topic-picture'
 
 /** Shows answered questions one at a time, with the learner's response and the right answer. */
 @customElement('app-question-preview')
@@ -27,7 +27,7 @@ export class QuestionPreview extends Dialog {
   declare readonly tells: { ignored: undefined }
 
   @property({ attribute: false }) states: readonly QuestionState[] = []
-  /** Each question has the colour of its topic. If that isn't among these, it has that of the first. */
+  /** Each question has the colour and picture of its topic. If that isn't among these, it has those of the first. */
   @property({ attribute: false }) topics?: readonly Topic[]
   /** The position of the current question. */
   @property({ type: Number }) index = 0
@@ -60,7 +60,10 @@ export class QuestionPreview extends Dialog {
     const { length } = this.states
     const question = this.states[this.index]?.question
     const topic = topics.find(({ id }) => id === question?.card.topicId) ?? topics[0]
-    if (topic) useTone(this, topic)
+    if (topic) {
+      useTone(this, topic)
+      usePicture(this, topic)
+    }
     if (this.own && question) this.kept.show(question)
     const number = length > 1 ? ` ${outOf(this.index + 1, length)}` : ''
     this.heading = isAdmin(currentUser()) ? `Id: ${question?.card.id}` : text('question') + number
