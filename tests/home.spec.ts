@@ -85,7 +85,7 @@ test('three full games make a day, and on a later one they ask what is due', asy
   const picture = 'its topic, also among those of others'
   await expect(page.locator('app-game'), picture).toHaveAttribute('style', /--topic-picture: ?url/)
   await answerAll(page, 10)
-  await expect(page.locator('app-result .medal app-topic-picture img'), picture).toBeVisible()
+  await expect(page.locator('app-result .medal img:not(.crown)'), picture).toBeVisible()
   await expect(status).toContainText(/\d+ questions? needs? your review today/)
   await button(page, 'Start now').tap()
   await answerAll(page, 10)

@@ -98,6 +98,7 @@ export class GameActivity extends Activity<'game'> {
     if (!hasBegun) return
     sounds.play('SFX_StartGame.wav')
     if (this.isStudy) studyEnd().catch(console.warn)
+    if (!this.isStudy && !isJudged(this.card)) practice.noteTask(this.card).catch(console.warn)
     void this.loadStatistics()
   }
 
@@ -212,8 +213,6 @@ export class GameActivity extends Activity<'game'> {
   }
 
   private next() {
-    // Until here, a task that was left comes again, with what was written.
-    if (!this.isStudy && !isJudged(this.card)) practice.noteTask(this.card).catch(console.warn)
     const isOver = this.game.next()
     this.shownCount++
     // The game may have ended before, when the result screen couldn't be loaded.
