@@ -1,13 +1,13 @@
 import { css, html } from 'lit'
-import { customElement, property } from 'lit/decorators.js'
+import { customElement, property, state } from 'lit/decorators.js'
 import type { CardLanguages } from '../../../shared/learning/own-cards'
 import { text } from '../../../shared/texts'
 import { languagesForDevice } from '../../data/content/languages'
 import '../../widgets/controls/button'
 import '../../widgets/controls/select'
 import type { Select } from '../../widgets/controls/select'
+import { leadToMistake } from '../../widgets/controls/text-field'
 import { Dialog } from '../../widgets/dialogs/dialog'
-import '../../widgets/controls/text-field'
 
 export interface NamedTopic {
   readonly name: string
@@ -20,12 +20,14 @@ export class TopicName extends Dialog<NamedTopic> {
   override heading = text('newTopicTitle')
   @property() name = ''
   @property({ attribute: false }) languages!: CardLanguages
+  @state() private isChecked = false
 
   protected override content() {
     return html`<app-text-field
         autofocus
         label=${text('topicName')}
         .value=${this.name}
+        .error=${this.isChecked && !this.name.trim() ? text('noTopicTitle') : ''}
         @input=${(event: Event) => {
           this.name = (event.target as HTMLInputElement).value
         }}
@@ -60,7 +62,9 @@ export class TopicName extends Dialog<NamedTopic> {
   private save() {
     const { languages } = this
     const name = this.name.trim()
-    if (name) this.hide({ name, languages })
+    if (name) return this.hide({ name, languages })
+    this.isChecked = true
+    return leadToMistake(this)
   }
 
   static override styles = [
