@@ -74,28 +74,48 @@ test('a note shows the newer text that arrives, and loses nothing that was typed
   expect(await write('mine', true)).toBe('mine\n\nnewer')
 })
 
-test('a new card is kept until it is saved', async ({ page }) => {
+test('new cards are kept until each is saved, and come back if the app was closed before', async ({
+  page,
+}) => {
   await openKit(page)
-  const kept = await page.evaluate(async () => {
+  const shown = await page.evaluate(async () => {
     const { CardEditor } = await import('/src/screens/topic/card-editor.ts' as string)
-    const kept: string[] = []
-    const keep = (draft?: { hint: string }) => kept.push(draft?.hint ?? '')
-    let end = (_isSaved: boolean) => {}
-    const save = () => new Promise<boolean>(resolve => (end = resolve))
-    const editor = Object.assign(new CardEditor(), { repeats: true, keep, save })
-    void editor.show()
-    await editor.updateComplete
     const side = { text: 'typed', image: '', sound: '' }
-    editor.draft = { front: side, back: side, wrong: [], hint: 'first' }
-    await editor.updateComplete
-    editor.shadowRoot.querySelector('app-button[icon=save]').click()
-    await new Promise(resolve => setTimeout(resolve, 500))
-    const before = [...kept]
-    end(true)
+    const draft = (id: string) => ({ id, front: side, back: side, wrong: [], hint: id })
+    let kept: unknown
+    const edit = async (more: object) => {
+      const keep = (draft?: unknown) => (kept = draft)
+      const editor = Object.assign(new CardEditor(), { repeats: true, keep, ...more })
+      void editor.show()
+      await editor.updateComplete
+      return editor
+    }
+    const submit = async (editor: HTMLElement) => {
+      editor.shadowRoot!.querySelector<HTMLElement>('app-button[icon=save]')!.click()
+      await new Promise(resolve => setTimeout(resolve, 500))
+    }
+    const ends: (() => void)[] = []
+    const save = () => new Promise<boolean>(resolve => ends.push(() => resolve(true)))
+    const editor = await edit({ save })
+    for (const id of ['first', 'second', 'third']) {
+      editor.draft = draft(id)
+      await submit(editor)
+    }
+    ends[1]!()
+    await new Promise(resolve => setTimeout(resolve))
+    const atClosing = JSON.parse(JSON.stringify(kept))
+    for (const end of ends) end()
     await editor.saving
-    return [before, kept.slice(before.length)]
+    const atEnd = kept
+    editor.remove()
+
+    const next = await edit({ save: async () => true, draft: atClosing })
+    await next.resume(async ({ id }: { id: string }) => id === 'first')
+    const again = next.draft.hint
+    await submit(next)
+    return [again, next.draft.hint, atEnd]
   })
-  expect(kept).toEqual([['first'], ['']])
+  expect(shown).toEqual(['third', '', undefined])
 })
 
 test('a tap beside a question closes it, but not one that insists', async ({ page }) => {

@@ -18,6 +18,12 @@ import '../../widgets/controls/text-field'
 import '../../widgets/signs/icons'
 import './side-editor'
 
+/** What is kept of the editor. */
+interface KeptDraft extends CardDraft {
+  /** Cards that aren't stored yet, besides the one in the editor. */
+  readonly others?: readonly CardDraft[]
+}
+
 /**
  * Edits one of the learner's cards. When adding cards (`repeats`), the next one can be typed while the
  * last one is being saved. A card that couldn't be saved is shown again.
@@ -34,8 +40,8 @@ export class CardEditor extends Dialog {
   @state() private isSaving = false
 
   private hasSaved = false
-  /** How many cards are being saved while the next one is typed. */
-  private unsaved = 0
+  /** Cards that are being saved while the next one is typed. */
+  private readonly unsaved = new Set<CardDraft>()
   /** Resolves when all cards have been saved or have failed, also after the editor was closed. */
   saving: Promise<unknown> = Promise.resolve()
   /** Cards that couldn't be saved. They are shown again when the editor is empty. */
@@ -47,10 +53,20 @@ export class CardEditor extends Dialog {
     if (changed.get('draft')) this.keepTyped()
   }
 
-  /** The last card also stays until it is saved, in case the app is closed before. */
+  /** Saved cards also stay until they are stored, in case the app is closed before. */
   private keepTyped() {
-    if (!isBlank(this.draft)) this.keep?.(this.draft)
-    else if (!this.unsaved) this.keep?.()
+    const typed = [this.draft, ...this.unsaved, ...this.refused].filter(draft => !isBlank(draft))
+    const [first, ...others] = typed
+    this.keep?.(first && { ...first, others })
+  }
+
+  /** Shows what was typed when the app was closed, one card after the other. `isStored` tells which ones were saved. */
+  async resume(isStored: (draft: CardDraft) => Promise<boolean>) {
+    const { others = [], ...draft } = this.draft as KeptDraft
+    const open: CardDraft[] = []
+    for (const typed of [draft, ...others]) if (!(await isStored(typed))) open.push(typed)
+    this.draft = open.shift() ?? emptyDraft
+    this.refused.push(...open)
   }
 
   protected override content() {
@@ -153,15 +169,15 @@ export class CardEditor extends Dialog {
 
   private async saveAndGoOn(draft: CardDraft) {
     this.hasSaved = true
-    this.unsaved++
+    this.unsaved.add(draft)
     this.draft = this.refused.shift() ?? emptyDraft
     this.sides[0]?.focus()
     // Doesn't wait for earlier cards, which may still be on their way to the service.
     const isSaved = await this.save(draft)
-    this.unsaved--
-    if (isSaved) return this.keepTyped()
-    if (isBlank(this.draft)) this.draft = draft
-    else this.refused.push(draft)
+    this.unsaved.delete(draft)
+    if (!isSaved && isBlank(this.draft)) this.draft = draft
+    else if (!isSaved) this.refused.push(draft)
+    this.keepTyped()
   }
 
   private get sides() {

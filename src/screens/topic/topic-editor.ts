@@ -1,7 +1,6 @@
 import {
   type CardDraft,
   correctionOf,
-  emptyDraft,
   languagesOf,
   languageTag,
   withDraft,
@@ -54,8 +53,8 @@ export class TopicEditor {
     )
     useTone(editor, this.topic)
     editor.heading = text('addCard')
-    // The app may have been closed after the card was stored, but before the form was emptied.
-    if (await isOwnCard(editor.draft.id)) editor.draft = emptyDraft
+    // The app may have been closed after a card was stored, but before the form was emptied.
+    await editor.resume(({ id }) => isOwnCard(id))
     if (this.screen.signal.aborted) return
     editor.save = draft => this.addCard(draft)
     await editor.show()
