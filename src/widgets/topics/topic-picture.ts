@@ -20,6 +20,7 @@ export function usePicture({ style }: HTMLElement, topic: Shown) {
   const { href } = new URL(pictureAddress(picture), document.baseURI)
   style.setProperty('--topic-picture', picture && `url(${JSON.stringify(href)})`)
   style.setProperty('--topic-picture-display', picture && 'block')
+  style.setProperty('--has-topic-picture', picture && '1')
 }
 
 /**

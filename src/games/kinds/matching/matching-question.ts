@@ -189,13 +189,14 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
     tones,
     css`
       :host {
+        --pictured: var(--has-topic-picture, 0);
         gap: var(--space-2);
       }
-      /* What the rows leave. With less room, only the text remains. */
+      /* What the rows leave. With less room, and without a picture, only the text remains. */
       .rest {
         flex: 1 1 1.5rem;
         container-type: size;
-        max-height: 26rem;
+        max-height: calc(1.5rem + 24.5rem * var(--pictured));
       }
       .rest > div {
         display: flex;
@@ -239,7 +240,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
         gap: var(--space-3);
       }
       .short {
-        max-height: calc(var(--count) / var(--columns) * (9rem + var(--space-3)));
+        max-height: calc(var(--count) / var(--columns) * (14rem - 5rem * var(--pictured) + var(--space-3)));
       }
       @media (orientation: landscape) and (max-height: 35rem) {
         .tiles {
@@ -259,12 +260,13 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
           max-height: calc(var(--count) / var(--columns) * (14rem + var(--space-4)));
         }
         .rest {
-          flex: 0 0 5.5rem;
+          flex: 0 0 calc(1.5rem + 4rem * var(--pictured));
           order: -1;
         }
         .rest > div {
           display: grid;
-          grid-template: 100% / 1fr 5rem 1fr;
+          grid-template: 100% / calc((50% - 2.5rem - var(--space-3)) * var(--pictured)) calc(5rem * var(--pictured)) 1fr;
+          column-gap: calc(var(--space-3) * var(--pictured));
           align-items: center;
         }
         .rest .emblem {
