@@ -4,7 +4,7 @@ import { asCallFailure, CallFailure, noAnswer } from './failure'
 
 /** The status when the service has done nothing, because it is busy or can't reach its database. */
 const busyStatus = 503
-/** The pauses before a request is withRetries that the service was too busy for. */
+/** The pauses before a request is repeated that the service was too busy for. */
 const busyWaitsMs = [1000, 3000, 6000]
 const delay = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 

@@ -8,7 +8,8 @@ import type { Topic } from '../../../shared/records'
 import type { GameOptions } from '../../core/places'
 import { beginAsGuest } from '../../core/session'
 import { settings, useSettings } from '../../core/settings'
-import { loadRootTopics } from '../../data/content/topics'
+import { cardParentIds, loadRootTopics, loadTopics } from '../../data/content/topics'
+import { learner } from '../../data/learner/learner'
 import { practice } from '../../data/study/practice'
 import { useDatabases } from '../../data/sync/databases'
 import { useEdition } from '../../data/testing/edition'
@@ -18,8 +19,8 @@ import { logOf } from '../playing/record'
 import { answerQuestion, beginRound, nextQuestion } from '../playing/round'
 import { findTopics } from './find-topics'
 import { gameOf } from './next-game'
-import { nextOfExam } from './next-topic'
-import { prepareGame } from './prepare'
+import { nextOfExam, nextTest } from './next-topic'
+import { isTest, prepareGame } from './prepare'
 import { loadToday } from './today'
 
 beforeEach(async () => {
@@ -79,4 +80,39 @@ test('a test that was left goes on with its next question, and when it is done, 
     expect((await bigGame()).topics?.[0]?.id, round).not.toBe(topic.id)
     expect(await answer(game, 6), round).toEqual(all)
   }
+})
+
+/** The ids of two parts of tests, and what answers one of them whole on a day of March. */
+async function twoTests() {
+  const [one, other] = findTopics(await loadRootTopics(), '').flatMap(({ topic }) =>
+    topic.examCardNum > 0 && topic.totalCardNum > 10 ? topic : [],
+  )
+  const answerWhole = (test: Topic, day: number) => {
+    vi.setSystemTime(new Date(2026, 2, day, 18))
+    return answer(gameIn(test), test.totalCardNum)
+  }
+  return { one: one!, other: other!, answerWhole }
+}
+
+test('reviews are no test, also if most of them are about the one that comes next', async () => {
+  const { one, answerWhole } = await twoTests()
+  await answerWhole(one, 9)
+  vi.setSystemTime(new Date(2026, 3, 9, 18))
+  const today = { ...(await loadToday()), due: 31, isTimeForText: false }
+  const next = await nextTest(await loadTopics([one.id!]), today)
+  expect(next).toMatchObject({ topic: { id: one.id }, isAlone: true })
+  const game = (await gameOf(one, today, next))!
+  expect(game.cards).toHaveLength(10)
+  expect(isTest(game)).toBe(false)
+})
+
+test('a test is not asked again and again because one of its questions is ignored', async () => {
+  const { one, other, answerWhole } = await twoTests()
+  const nextId = async () => (await nextTest(await loadTopics([one.id!, other.id!])))?.topic.id
+  const [first] = await answerWhole(one, 9)
+  await learner().boxes.toggle('ignored', first!, cardParentIds(one)[0]!, one.database)
+  await answerWhole(other, 12)
+  expect(await nextId()).toBe(one.id)
+  await answerWhole(one, 15)
+  expect(await nextId()).toBe(other.id)
 })

@@ -9,7 +9,7 @@ import { loadGameCards } from '../../data/content/cards'
 import { cardsToReview } from '../../data/study/reviews'
 import type { Next } from './next-topic'
 import { playableNow } from './playable'
-import { questionCount } from './prepare'
+import { isTest, questionCount } from './prepare'
 import { mixesTexts, type Today } from './today'
 
 /** What the big button offers: mostly due questions, something new, or nothing more. */
@@ -67,7 +67,9 @@ export async function gameOf(
   if (!cards.length)
     return (isTextDue && (await dueText(root))) || (next && about(next, next.cards))
   const isAboutNext = cards.filter(({ topicId }) => topicId === next?.topic.id).length * 2 >= size
-  if (next && isAboutNext) return { ...about(next, cards), spare }
+  const aboutNext = next && isAboutNext && about(next, cards)
+  // Reviews of a test are no test themselves.
+  if (aboutNext && !isTest(aboutNext)) return { ...aboutNext, spare }
   return { mode: 'practice', source: 'TOPIC', topic: folderOfMixed(root), cards, spare }
 }
 

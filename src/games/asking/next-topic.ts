@@ -263,12 +263,14 @@ export async function nextTest(
  * questions, but none of today or yesterday: only what was answered wrong is due then.
  */
 async function again(tests: readonly Found[], byReviews = false): Promise<Next | undefined> {
-  const { due, progress } = learner()
+  const { boxes, due, progress } = learner()
   const reviews = byReviews ? await due.questions(Day.add(Date.now(), 1)) : new Map<Id, number>()
+  // These are never asked, so the times of their answers say nothing of the test.
+  const ignored = await boxes.ignored()
   const all = await Promise.all(
     tests.map(async found => {
       const lists = await loadCardLists([found.topic])
-      const ids = lists.flatMap(({ cardIds }) => cardIds)
+      const ids = lists.flatMap(({ cardIds }) => cardIds.filter(id => !ignored.has(id)))
       const answered = [...(await progress.ofCards(ids)).values()]
       return {
         found,
