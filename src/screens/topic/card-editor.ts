@@ -46,6 +46,7 @@ export class CardEditor extends Dialog {
   saving: Promise<unknown> = Promise.resolve()
   /** Cards that couldn't be saved. They are shown again when the editor is empty. */
   private readonly refused: CardDraft[] = []
+  private resuming?: Promise<void>
 
   protected override look = 'page' as const
 
@@ -61,11 +62,21 @@ export class CardEditor extends Dialog {
   }
 
   /** Shows what was typed when the app was closed, one card after the other. `isStored` tells which ones were saved. */
-  async resume(isStored: (draft: CardDraft) => Promise<boolean>) {
+  resume(isStored: (draft: CardDraft) => Promise<boolean>) {
+    // The second tap of a double tap comes before the editor is open.
+    this.resuming ??= this.findUnsaved(isStored).finally(() => {
+      this.resuming = undefined
+    })
+    return this.resuming
+  }
+
+  private async findUnsaved(isStored: (draft: CardDraft) => Promise<boolean>) {
     const { others = [], ...draft } = this.draft as KeptDraft
     const open: CardDraft[] = []
-    for (const typed of [draft, ...others]) if (!(await isStored(typed))) open.push(typed)
-    this.draft = open.shift() ?? emptyDraft
+    for (const typed of [draft, ...others]) {
+      if (!isBlank(typed) && !(await isStored(typed))) open.push(typed)
+    }
+    this.draft = open.shift() ?? this.refused.shift() ?? emptyDraft
     this.refused.push(...open)
   }
 
