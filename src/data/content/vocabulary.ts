@@ -9,6 +9,7 @@ import { text } from '../../../shared/texts'
 import { languages } from '../../../shared/texts/languages'
 import { appId } from '../../core/edition'
 import { settings } from '../../core/settings'
+import type { StorageError } from '../../storage/connection'
 import { among } from '../../storage/store'
 import { databases } from '../sync/databases'
 import type { ContentSource } from './source'
@@ -20,6 +21,13 @@ export const vocabularyId: Id = '16'
 /** Longer ids belong to other databases. Without this check, all words would be loaded for nothing. */
 const mayHave = (ids: readonly Id[]) => ids.some(id => Number(id) < 2 ** 31)
 
+/** Without a network or room, the words aren't on the device yet. Reviews and other topics don't wait for them. */
+function noneYet(error: unknown): [] {
+  const { problem } = error as Partial<StorageError>
+  if (problem === 'content' || problem === 'full') return []
+  throw error
+}
+
 /** English words with translation and picture, grouped by category. */
 export const vocabulary: ContentSource = {
   code: SourceCode.vocabulary,
@@ -30,7 +38,7 @@ export const vocabulary: ContentSource = {
 
   async topics(ids) {
     if (!mayHave(ids)) return []
-    const known = [vocabularyRoot(), ...(await loadCategories())]
+    const known = [vocabularyRoot(), ...(await loadCategories().catch(noneYet))]
     return known.filter(({ id }) => ids.includes(id!))
   },
 
@@ -50,7 +58,7 @@ export const vocabulary: ContentSource = {
   async cards(ids) {
     if (!mayHave(ids)) return []
     const language = nativeLanguage()
-    const words = await databases().vocabulary.query(
+    const query = databases().vocabulary.query(
       `SELECT CAST(mediaId AS TEXT) AS id, CAST(native.parentId AS TEXT) AS parentId,
          target.word AS frontText, target.phoneme AS frontHint,
          target.levelDifficulty AS difficultyLevel,
@@ -58,6 +66,8 @@ export const vocabulary: ContentSource = {
        FROM ${wordPairs()} LEFT JOIN Picture USING(mediaId) WHERE ${among('mediaId')}`,
       [ids],
     )
+    const words = await query.catch(noneYet)
+    if (!words.length) return []
     const synonyms = await loadSynonyms(ids)
     return words.map(word =>
       Card.create({

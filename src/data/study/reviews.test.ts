@@ -7,7 +7,9 @@ import { mostIds } from '../../../shared/wire/limits'
 import { beginAsGuest } from '../../core/session'
 import { network } from '../../device/network'
 import { ask } from '../../remote'
+import { StorageError } from '../../storage/connection'
 import { openMemoryDatabases } from '../../storage/memory'
+import { loadGameCards } from '../content/cards'
 import { learner } from '../learner/learner'
 import { databases, useDatabases } from '../sync/databases'
 import { cardsToReview, followContent } from './reviews'
@@ -37,7 +39,7 @@ beforeEach(async () => {
   vi.spyOn(network, 'isOnline', 'get').mockReturnValue(true)
   await databases()
     .content.store(Card)
-    .save([Card.create({ id: '5', frontText: 'a' })])
+    .save([Card.create({ id: '5', parentId: '4', frontText: 'a' })])
   await databases()
     .learner.store(Card)
     .save([Card.create({ id: '6', frontText: 'b' })])
@@ -106,3 +108,17 @@ test('a review does not wait for a card that a stalled connection does not bring
   await makeDue(2, '5', '8')
   expect(await cardsToReview(today, 10)).toEqual(new Map([[2, ['5']]]))
 })
+
+test.each(['content', 'full'] as const)(
+  'reviews go on without words that are not here (%s), also where a topic is gone',
+  async problem => {
+    const missing = new StorageError(problem, 'no vocabulary')
+    vi.spyOn(databases().vocabulary, 'read').mockRejectedValue(missing)
+    await makeDue(2, '5')
+    await makeDue(1, '300')
+    const cardIds = await cardsToReview(today, 10)
+    expect(cardIds).toEqual(new Map([[2, ['5']]]))
+    const game = { mode: 'practice', source: 'CALENDAR', cardIds } as const
+    expect(await loadGameCards(game, 0)).toMatchObject([{ id: '5' }])
+  },
+)
