@@ -20,28 +20,13 @@
     if (/SyntaxError/.test(event.message) && document.querySelector('#cover progress')) tell()
   })
 
-  // Opening the databases takes longest when a learner comes back, so their worker doesn't wait for the app's
-  // script. That starts another one if this one fails.
-  var isStored = navigator.serviceWorker && navigator.serviceWorker.controller
-  var storage = isStored && document.querySelector('meta[name=storage-worker]')
-  var isComing = !!storage
-  if (storage) {
-    window.earlyWorker = new Worker(storage.content, { type: 'module' })
-    window.earlyWorker.addEventListener('message', function () {
-      isComing = false
-    })
-    window.earlyWorker.addEventListener('error', function () {
-      isComing = false
-      window.earlyWorker = undefined
-    })
-  }
-
   // Browsers may lose the requests of a page that is opened just when a new version takes over.
+  var isStored = navigator.serviceWorker && navigator.serviceWorker.controller
   var visit = performance.getEntriesByType && performance.getEntriesByType('navigation')[0]
   if (isStored && visit && visit.type !== 'reload') {
     setTimeout(function () {
       // The app's script removes the link at once.
-      if (isComing || document.querySelector('#cover progress + a')) location.reload()
+      if (document.querySelector('#cover progress + a')) location.reload()
     }, 15000)
   }
 })()

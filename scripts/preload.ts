@@ -1,7 +1,6 @@
 import type { Plugin } from 'vite'
 
 const firstContent = 'virtual:first-content'
-const storageWorker = /^assets\/worker-[^/]+\.js$/
 
 /** The parts that a new learner needs for the first question, besides the page's own script. */
 export const firstParts = [
@@ -76,21 +75,11 @@ export function preload(): Plugin {
           if (!chunk) throw new Error(`The build has no file for ${part}`)
           add(chunk.fileName)
         }
-        const worker = Object.keys(bundle).find(file => storageWorker.test(file))
-        if (!worker) throw new Error('The build has no worker for the databases')
-        return [
-          // For `before-app.js`.
-          {
-            tag: 'meta',
-            injectTo: 'head-prepend',
-            attrs: { name: 'storage-worker', content: `/${worker}` },
-          },
-          ...[...files].map(file => ({
-            tag: 'link',
-            injectTo: 'head' as const,
-            attrs: { rel: 'preload', as: 'fetch', crossorigin: true, href: `/${file}` },
-          })),
-        ]
+        return [...files].map(file => ({
+          tag: 'link',
+          injectTo: 'head',
+          attrs: { rel: 'preload', as: 'fetch', crossorigin: true, href: `/${file}` },
+        }))
       },
     },
   }

@@ -67,9 +67,7 @@ export async function openDatabases(): Promise<Databases> {
   return databases
 }
 
-/** On later visits, the page has started the worker before this script arrived (`scripts/before-app.js`). */
-const startWorker = () =>
-  (globalThis as { earlyWorker?: Worker }).earlyWorker ?? new Worker(workerUrl, { type: 'module' })
+const startWorker = () => new Worker(workerUrl, { type: 'module' })
 
 function connect(worker: Worker, onNews: (news: StorageNews) => void): Connection {
   const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()

@@ -43,7 +43,10 @@ async function lookForChanges() {
 
 /** Without private files, as in some private windows, everything is kept in memory. */
 const areThereFiles = hasFiles()
-void areThereFiles.then(areThere => areThere && setInterval(touchFolder, touchMs))
+void areThereFiles.then(areThere => {
+  if (areThere) setInterval(touchFolder, touchMs)
+  else say({ news: 'temporary' })
+})
 
 const databases = createEngine(loading, async plan => {
   if (!(await areThereFiles)) {
@@ -57,15 +60,11 @@ const engine: Engine = {
   keep: async isKept => (isKept ? sharing.hold() : sharing.release()),
 }
 
-// Answers no request, but tells `scripts/before-app.js` that this script has arrived.
-say({ id: 0, result: undefined })
-
 self.onmessage = async ({ data }: MessageEvent<WorkerMessage>) => {
   if ('isVisible' in data) {
-    // The page hears nothing before it has sent this.
-    if (!(await areThereFiles)) say({ news: 'temporary' })
     // The download of SQLite must not keep the files from other windows.
-    else if (await loading.catch(() => undefined)) sharing.show(data.isVisible, data.isLeft)
+    if ((await areThereFiles) && (await loading.catch(() => undefined)))
+      sharing.show(data.isVisible, data.isLeft)
     return
   }
   const { id, method, args } = data
