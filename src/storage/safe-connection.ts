@@ -37,10 +37,7 @@ export function connectSafely(later: Promise<Connection>, isNew: boolean): SafeC
   let catchingUp = Promise.resolve()
   const recalled = isNew ? recall() : Promise.resolve()
   const opened = later.then(async connection => {
-    // They open while the journal is being read. Whoever needs one opens it again, and hears if that fails.
-    const opening = Promise.all(ownNames.map(connection.open))
-    if (isNew) await opening
-    else opening.catch(() => {})
+    if (isNew) await Promise.all(ownNames.map(connection.open))
     // Repeated until nothing was written meanwhile.
     for (let moved = -1; moved !== added; ) {
       moved = added
