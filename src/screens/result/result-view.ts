@@ -474,6 +474,9 @@ export class ResultView extends View {
           grid-template-columns: 1fr 2fr;
           align-items: center;
         }
+        .next > :only-child {
+          grid-column: 1 / -1;
+        }
       }
     `,
   ]
