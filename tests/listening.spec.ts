@@ -62,6 +62,9 @@ async function choose(page: Page, content: string, language = 'Deutsch') {
   await waitOutDoubleTap(page)
   await button(page, content).tap()
   await expect(heading(page, content)).toBeVisible()
+  // While the databases are still opening, a layer appears after a moment and takes all taps.
+  await page.waitForTimeout(400)
+  await expect(page.locator('app-loading-layer')).toHaveCount(0)
 }
 
 /** The topic's row in the list. The big button above may have the same name. */

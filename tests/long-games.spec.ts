@@ -31,6 +31,8 @@ test('words are put together from tiles, or typed', async ({ page }) => {
   expect(await histories(page)).toEqual(['1', '1'])
 })
 
+const explanation = (page: Page) => page.getByRole('group', { name: 'Explanation' })
+
 test('a passage is judged as a whole, with what was only typed', async ({ page }) => {
   await page.goto(`${address}?game=15`)
   await button(page, 'Bookmark').tap()
@@ -46,7 +48,7 @@ test('a passage is judged as a whole, with what was only typed', async ({ page }
   await button(page, 'Cancel').tap()
   await button(page, 'By car').tap()
   await button(page, 'Submit').tap()
-  await expect(page.getByText('2 Correct – 1 Incorrect')).toBeVisible()
+  await expect(explanation(page).getByText('2 Correct – 1 Incorrect')).toBeVisible()
   await leaveGame(page)
   await expect(page.getByRole('heading', { name: '2 of 3 questions right' })).toBeVisible()
   expect(await histories(page)).toEqual(['0', '0', '1', '1'])
@@ -66,7 +68,7 @@ test('a text and its questions scroll by themselves, and keep their places', asy
   await button(page, 'More room for the questions').tap()
   expect(await last.boundingBox()).toEqual(place)
   await last.tap()
-  await expect(page.getByText('2 Correct – 1 Incorrect')).toBeVisible()
+  await expect(explanation(page).getByText('2 Correct – 1 Incorrect')).toBeVisible()
   await expect(page.getByText('"Nothing but clouds, and a very wet sheep."')).toBeVisible()
   expect(await last.boundingBox(), 'explanations appear above').toEqual(place)
 })
