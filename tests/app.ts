@@ -121,8 +121,9 @@ export const toast = (page: Page, message: string) =>
     )
   }, message)
 
+/** The screen's heading. A list on it may have the same one. */
 export const heading = (page: Page, name: string) =>
-  page.getByRole('heading', { name, exact: true })
+  page.getByRole('heading', { name, exact: true }).first()
 
 type QuestionOf<K extends Question['kind']> = Extract<Question, { kind: K }>
 
