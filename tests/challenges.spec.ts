@@ -90,6 +90,8 @@ test('a new challenge that a call has interrupted reaches nobody', async ({ page
   await button(page, 'Play · called-rob').tap()
   await play(page, 1, 1)
   await expect(heading(page, '2/10')).toBeVisible()
+  // The time stands still until the question is drawn.
+  await page.waitForTimeout(1000)
   const told = toast(page, 'You were away for too long')
   await page.evaluate(() => {
     const { now } = Date
