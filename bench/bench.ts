@@ -13,13 +13,13 @@ export interface Row {
   unit?: 'KB' | 's' | 'ms' | 'pupils' | 'passwords' | 'deadlocks'
 }
 
-interface CallContext {
+interface BenchContext {
   browser: Browser
   /** The address of a server for the project's source, so that a page can import any module. */
   address: string
 }
 
-export type Bench = (context: CallContext) => Promise<Row[]>
+export type Bench = (context: BenchContext) => Promise<Row[]>
 
 /** Runs the `measure` function of a module on an empty page, and returns its result. */
 export async function measureOnPage<M extends { measure(...given: never[]): Promise<unknown> }>(

@@ -48,12 +48,8 @@ export async function restoreUser(): Promise<void> {
 
 /** Guests don't need this part, so a first visit does without it. */
 async function meetService() {
-  try {
-    await (await import('./login')).meetService()
-  } catch (error) {
-    console.warn(error)
-    await learner().synchronise()
-  }
+  const login = await import('./login').catch(console.warn)
+  await (login ? login.meetService() : learner().synchronise())
 }
 
 /** The account that is logged in on this device. A guest has one, too, after choosing a name. */
