@@ -55,15 +55,18 @@ async function visit(browser: Browser, address: string) {
 }
 
 /**
- * The sizes of the scripts that the page asks for at once. A browser test plays the first game with these alone; others
+ * The sizes of the scripts that the first question needs. A browser test plays the first game with these alone; others
  * may arrive before its first question, but it doesn't wait for them.
  */
 async function firstScripts(address: string) {
-  const page = await (await fetch(address)).text()
-  const scripts = page.match(/(?<=(?:src|href)=")[^"]+\.js(?=")/g) ?? []
-  const sizeOf = async (script: string) =>
-    gzipSync(await (await fetch(new URL(script, address))).arrayBuffer()).length
-  return Promise.all(scripts.map(sizeOf))
+  const load = async (path: string) =>
+    Buffer.from(await (await fetch(new URL(path, address))).arrayBuffer())
+  const page = String(await load('/'))
+  const paths = page.match(/(?<=(?:src|href)=")[^"]+\.js(?=")/g) ?? []
+  const scripts = await Promise.all(paths.map(load))
+  const [rest] = /assets\/first-question-[^"]+\.js/.exec(String(Buffer.concat(scripts))) ?? []
+  if (!rest) throw new Error('The page does not load the first question')
+  return [...scripts, await load(`/${rest}`)].map(script => gzipSync(script).length)
 }
 
 /** The time to download this number of bytes on an otherwise empty page. */

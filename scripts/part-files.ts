@@ -8,6 +8,7 @@ export function partFiles(): Plugin {
     config: () => ({
       build: {
         modulePreload: {
+          polyfill: false,
           // Vite leaves out the file itself if it needs no others.
           resolveDependencies: (file, needed) => (needed.length ? needed : [file]),
         },

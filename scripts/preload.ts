@@ -2,7 +2,7 @@ import type { Plugin } from 'vite'
 
 const firstContent = 'virtual:first-content'
 
-/** The parts that a new learner needs for the first question, besides the page's own script. */
+/** What a new learner needs for the first question, besides the page's own script (see `src/start/first-question.ts`). */
 export const firstParts = [
   'src/screens/game/game-activity.ts',
   // The kinds in the first game, which begins when all of them are there.
@@ -13,9 +13,9 @@ export const firstParts = [
 ]
 
 /**
- * Joins the parts for the first question into one file, and adds preload links, so that the browser loads all of these
- * at once instead of one after the other. They are loaded as plain files for `src/device/part-files.ts`, since browsers
- * remember scripts that failed to load.
+ * Joins the parts for the first question into one file, and adds a preload link for the content that the home screen
+ * needs on a first visit. It is loaded as a plain file for `src/device/part-files.ts`, since browsers remember scripts
+ * that failed to load.
  */
 export function preload(): Plugin {
   const joined = new Set<string>()
@@ -60,26 +60,13 @@ export function preload(): Plugin {
     },
     transformIndexHtml: {
       order: 'post',
-      handler(html, { bundle = {} }) {
-        const files = new Set<string>()
-        const add = (file: string) => {
-          const chunk = bundle[file]
-          if (chunk?.type !== 'chunk' || files.has(file) || html.includes(file)) return
-          files.add(file)
-          for (const other of chunk.imports) add(other)
-        }
-        for (const part of [firstContent, ...firstParts]) {
-          const chunk = Object.values(bundle).find(
-            each => each.type === 'chunk' && each.moduleIds.some(id => id.endsWith(part)),
-          )
-          if (!chunk) throw new Error(`The build has no file for ${part}`)
-          add(chunk.fileName)
-        }
-        return [...files].map(file => ({
-          tag: 'link',
-          injectTo: 'head',
-          attrs: { rel: 'preload', as: 'fetch', crossorigin: true, href: `/${file}` },
-        }))
+      handler(_html, { bundle = {} }) {
+        const chunk = Object.values(bundle).find(
+          each => each.type === 'chunk' && each.moduleIds.some(id => id.endsWith(firstContent)),
+        )
+        if (!chunk) throw new Error(`The build has no file for ${firstContent}`)
+        const attrs = { rel: 'preload', as: 'fetch', crossorigin: true, href: `/${chunk.fileName}` }
+        return [{ tag: 'link', injectTo: 'head', attrs }]
       },
     },
   }

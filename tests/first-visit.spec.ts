@@ -201,13 +201,15 @@ test('a game whose parts a newer version has replaced offers a fresh start', asy
   await page.context().close()
 })
 
-test('the first game needs only the scripts that the page asks for at once @oldest', async ({
+test('the first game needs only the scripts that a first visit asks for at once @oldest', async ({
   browser,
 }) => {
   const asked = await (await fetch(serviceAddress())).text()
-  const page = await openWithout(browser, /\/assets\/.*\.js$/, route =>
-    asked.includes(new URL(route.request().url()).pathname) ? route.continue() : route.abort(),
-  )
+  const page = await openWithout(browser, /\/assets\/.*\.js$/, route => {
+    const { pathname } = new URL(route.request().url())
+    const isFirst = asked.includes(pathname) || pathname.includes('/first-question-')
+    return isFirst ? route.continue() : route.abort()
+  })
   for (let question = 1; question <= 10; question++) {
     await page.getByText(`${question}/10`, { exact: true }).waitFor()
     await answerRight(page)

@@ -64,7 +64,11 @@ const numbers = perLanguage(
 const plurals = perLanguage(code => new Intl.PluralRules(code))
 
 /** A number of things or points: "93,456", or "93.456" in Vietnamese. Messages write their numbers so, too. */
-export const amount = (value: number) => numbers(3, 0).format(value)
+export const amount = (value: number) =>
+  isPlain(value) ? String(value) : numbers(3, 0).format(value)
+
+/** Most numbers are small and look the same in all languages. Home doesn't wait for a formatter then. */
+const isPlain = (value: number) => Number.isInteger(value) && value >= 0 && value < 1000
 
 /** A label and how many there are: "Comment (1,234)". */
 export const counted = (label: string, count: number) => `${label} (${amount(count)})`

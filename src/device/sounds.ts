@@ -58,6 +58,10 @@ const effects = {
 export type SoundEffect = keyof typeof effects
 
 let context: AudioContext | undefined
+let isOpening = false
+
+/** By then, the first question is there, for which most learners open the app. */
+const openingMs = 900
 
 /**
  * Short sound effects, if the learner has turned them on. They are synthesised, so there is nothing to
@@ -66,15 +70,20 @@ let context: AudioContext | undefined
 export const sounds = {
   play(name: SoundEffect) {
     if (settings().usingSound !== 1 || !globalThis.AudioContext) return
-    if (context) start(name)
-    // The page stands still while the browser starts its sound. So the first game begins without this effect, and its
-    // question is there before its own.
-    else if (name !== 'SFX_Play.mp3') setTimeout(start, 100, name)
+    if (context) start(context, name)
+    else if (!isOpening) openLater()
   },
 }
 
-function start(name: SoundEffect) {
-  context ??= new AudioContext()
+/** The page stands still while the browser opens its sound, so the first taps are silent. */
+function openLater() {
+  isOpening = true
+  setTimeout(() => {
+    context = new AudioContext()
+  }, openingMs)
+}
+
+function start(context: AudioContext, name: SoundEffect) {
   // Browsers don't play sounds before the first tap. Earlier sounds are dropped, so that they don't all
   // play at once.
   if (context.state === 'suspended') void context.resume()

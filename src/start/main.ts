@@ -1,4 +1,5 @@
 import '../core/older-browsers'
+import './first-question'
 import { LitElement } from 'lit'
 import { Day } from '../../shared/basics/day'
 import { speaking } from '../../shared/learning/settings'
