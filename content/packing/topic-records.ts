@@ -1,7 +1,7 @@
 import { EditionConfig } from '../../shared/editions/config'
 import { hasExamScore } from '../../shared/learning/exam-scores'
 import { lookOf, type TopicLook, toAvatar } from '../../shared/learning/topic-look'
-import { isJudged } from '../../shared/questions/kinds/kinds'
+import { isJudged } from '../../shared/questions/parts/playable'
 import { type Card, CardData, Topic } from '../../shared/records'
 import { ChildType, TopicType } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'

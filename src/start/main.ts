@@ -3,6 +3,7 @@ import './first-question'
 import { LitElement } from 'lit'
 import { Day } from '../../shared/basics/day'
 import { speaking } from '../../shared/learning/settings'
+import { GivenAnswer } from '../../shared/records'
 import { language, onLanguageChange, setLanguage, text } from '../../shared/texts'
 import { fire, on } from '../core/events'
 import { panels } from '../core/panels'
@@ -23,8 +24,6 @@ import { storedNumber } from '../device/preferences'
 import { followFullScreen } from '../device/screen'
 import { pressBack } from '../frame/back'
 import { Stage } from '../frame/stage'
-import { loadFirstViews } from '../games/kinds/views'
-import { recordLostGame } from '../games/playing/record'
 import { loadFormat } from '../remote'
 import { lastHome } from '../screens/home/last-home'
 import { isNewDevice } from '../storage/new-device'
@@ -107,7 +106,8 @@ function showFailure(error: unknown) {
 
 /** Most learners start a game next, and on a first visit the network may go before the rest is stored. */
 async function loadGame() {
-  await Promise.all([routes.game.load(), loadFirstViews()])
+  await routes.game.load()
+  await (await import('../games/kinds/views')).loadFirstViews()
   // The first question comes first.
   await pause(1000)
   await Promise.all([routes.result.load(), loadFormat()])
@@ -130,8 +130,16 @@ async function prepare() {
   // Started first: the databases open in a worker while the page is being drawn.
   const [storage] = await Promise.all([openStorage(await isNewDevice()), greetLearner()])
   await restoreUser()
-  await recordLostGame().catch(console.warn)
+  await saveLostGame().catch(console.warn)
   return storage
+}
+
+/** Saves a game that was interrupted, such as by closing the app. */
+async function saveLostGame() {
+  const { appId, databases, userId } = learner().owner
+  const answers = databases.learner.store(GivenAnswer)
+  const kept = await answers.load('userId = ? AND appId = ?', [userId, appId])
+  if (kept.length) await (await import('../games/playing/record')).recordLostGame()
 }
 
 /** Renders all elements again in the new language, without losing their state. */

@@ -6,7 +6,6 @@ import { attempt, ui, withLoading } from '../core/ui'
 import { atMost } from '../data/account/account'
 import { findLostAccount } from '../data/account/lost-account'
 import { fetched } from '../frame/missing-part'
-import { recordOpenGames } from '../games/playing/record'
 import type { LoginPanel } from '../screens/login/login-panel'
 import { fill } from '../widgets/tell'
 
@@ -103,11 +102,14 @@ export function installPanels() {
         const message = text('stillOnlyHere', waiting.join(', '))
         return (await ui.ask({ title: text('logout'), text: message, buttons })) === 0
       }
-      const part = await logins()
-      if (!part) return
+      const [part, games] = await Promise.all([
+        logins(),
+        fetched(() => import('../games/playing/record')),
+      ])
+      if (!part || !games) return
       let isDone = false
       await attempt(async () => {
-        await withLoading(() => atMost(5, recordOpenGames().catch(console.warn)))
+        await withLoading(() => atMost(5, games.recordOpenGames().catch(console.warn)))
         isDone = await part.logOut(agree)
       })
       if (isDone) ui.toast(text('loggedOut'))

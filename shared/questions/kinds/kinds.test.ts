@@ -3,8 +3,9 @@ import { askCards } from '../../../src/games/asking/ask'
 import { card, deck, seeded } from '../../../src/games/testing/fixtures'
 import { type Card, CardProgress } from '../../records'
 import { SourceCode } from '../../records/codes'
+import { isPlayable } from '../parts/playable'
 import { studyQuestion } from './flip'
-import { isPlayable, kindOf } from './kinds'
+import { kindOf } from './kinds'
 import { differentPairs } from './matching'
 
 const ask = (one: Card, lenders: Card[] = [], level = 1) => {

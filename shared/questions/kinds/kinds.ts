@@ -1,8 +1,5 @@
-import { isPassage } from '../../learning/cards'
 import type { Card } from '../../records'
-import { TopicType } from '../../records/codes'
 import type { QuestionData } from '../parts/question'
-import { isComplete } from '../parts/sides'
 import { choice } from './choice'
 import { flip } from './flip'
 import type { Kind } from './kind'
@@ -45,15 +42,3 @@ export const kindOfType = (gameType: number) =>
 
 /** Finds the kind for cards that only one kind can ask; most cards have none. */
 export const ownerOf = (card: Card) => all.find(kind => kind.owns(card))
-
-/** Passages and tasks: only the kinds that own them can ask these. */
-const needsOwner = (card: Card) =>
-  isPassage(card) || card.type === TopicType.speaking || card.type === TopicType.writing
-
-/** Whether a practice can ask the card. */
-export const isPlayable = (card: Card) =>
-  ownerOf(card) !== undefined || (!needsOwner(card) && isComplete(card))
-
-/** Whether the answer to the card can be checked, which isn't so for speaking and writing tasks. */
-export const isJudged = (card: Card) =>
-  isPlayable(card) && card.type !== TopicType.speaking && card.type !== TopicType.writing

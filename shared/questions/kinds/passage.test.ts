@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { card, deck } from '../../../src/games/testing/fixtures'
-import { isPlayable } from './kinds'
+import { isPlayable } from '../parts/playable'
 import { type PassageQuestion, passage } from './passage'
 
 const game = { ...deck(), cards: [], waiting: [] }

@@ -1,8 +1,9 @@
 import type { Card } from '../../records'
 import { GameType, TopicType } from '../../records/codes'
 import type { MessageKey } from '../../texts'
+import { isPlayable } from '../parts/playable'
 import type { QuestionData } from '../parts/question'
-import { frontOf, isShown, type Side } from '../parts/sides'
+import { frontOf, type Side } from '../parts/sides'
 import type { Kind } from './kind'
 
 export interface TaskQuestion<K extends string = 'speaking' | 'writing'> extends QuestionData {
@@ -21,7 +22,7 @@ export const task = <K extends string>(
   gameType,
   goesOn: true,
   repeats: false,
-  owns: (card: Card) => card.type === cardType && isShown(frontOf(card)),
+  owns: (card: Card) => card.type === cardType && isPlayable(card),
   make: card => ({ kind, card, gameType, front: frontOf(card) }),
   judge: () => ({ right: true, results: [] }),
   explain: () => ({ answer: '', why: '', words: [] }),

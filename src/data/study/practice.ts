@@ -33,13 +33,6 @@ export interface Recorded {
   changes: GameChanges
 }
 
-const mostDoneTasks = 200
-
-function doneTasksId() {
-  const { appId, userId } = learner().owner
-  return `done tasks ${appId} ${userId}`
-}
-
 function recordedId() {
   const { appId, userId } = learner().owner
   return `recorded game ${appId} ${userId}`
@@ -67,20 +60,6 @@ export const practice = {
     return cards.filter(
       ({ database, id }) => !ignored.has(id!) && (database !== SourceCode.own || left.has(id!)),
     )
-  },
-
-  /** The last speaking and writing tasks that were started on this device, the latest at the end. */
-  async loadDoneTasks(): Promise<Id[]> {
-    const { databases } = learner().owner
-    const [kept] = await databases.learner.store(KeptText).load('id = ?', [doneTasksId()])
-    return kept?.content.split(' ') ?? []
-  },
-
-  async noteTask({ id }: Card) {
-    const others = (await practice.loadDoneTasks()).filter(other => other !== id)
-    const content = [...others, id].slice(-mostDoneTasks).join(' ')
-    const { databases } = learner().owner
-    await databases.learner.store(KeptText).save([KeptText.create({ id: doneTasksId(), content })])
   },
 
   /** Computes and saves everything that changes after a practice. */

@@ -20,7 +20,8 @@ import { answerQuestion, beginRound, nextQuestion } from '../playing/round'
 import { findTopics } from './find-topics'
 import { gameOf } from './next-game'
 import { nextOfExam, nextTest } from './next-topic'
-import { isTest, prepareGame } from './prepare'
+import { isTest } from './options'
+import { prepareGame } from './prepare'
 import { loadToday } from './today'
 
 beforeEach(async () => {

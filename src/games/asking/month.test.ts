@@ -32,7 +32,8 @@ import { answerQuestion, beginRound, nextQuestion, type Round, totalPoints } fro
 import { seeded } from '../testing/fixtures'
 import { gameOf, stepOf } from './next-game'
 import { nextOfExam, nextOwn, nextTopic } from './next-topic'
-import { isTest, prepareGame } from './prepare'
+import { isTest } from './options'
+import { prepareGame } from './prepare'
 import { loadToday, type Today } from './today'
 import { testsIn, topicsInside } from './topics-inside'
 

@@ -8,8 +8,8 @@ import { settings } from '../../core/settings'
 import { loadGameCards } from '../../data/content/cards'
 import { cardsToReview } from '../../data/study/reviews'
 import type { Next } from './next-topic'
+import { isTest, questionCount } from './options'
 import { playableNow } from './playable'
-import { isTest, questionCount } from './prepare'
 import { mixesTexts, type Today } from './today'
 
 /** What the big button offers: mostly due questions, something new, or nothing more. */

@@ -1,6 +1,6 @@
 import { mediaAddress } from '../../../shared/basics/media'
 import { spokenText } from '../../../shared/learning/cards'
-import { isPlayable } from '../../../shared/questions/kinds/kinds'
+import { isPlayable } from '../../../shared/questions/parts/playable'
 import type { Card } from '../../../shared/records'
 import { SourceCode } from '../../../shared/records/codes'
 import { isMediaHere } from '../../data/media/files'

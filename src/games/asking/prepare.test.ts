@@ -8,7 +8,7 @@ import type { GameOptions } from '../../core/places'
 import { beginAsGuest } from '../../core/session'
 import * as cardSource from '../../data/content/cards'
 import { mediaName } from '../../data/media/files'
-import { practice } from '../../data/study/practice'
+import { noteTask } from '../../data/study/done-tasks'
 import { useDatabases } from '../../data/sync/databases'
 import { mediaFiles } from '../../device/media-files'
 import { network } from '../../device/network'
@@ -125,7 +125,7 @@ test('the text to write that was written longest ago comes first, though nobody 
       { mode: 'practice', source: 'TOPIC' },
       newUserSetting('u', false),
     )
-    await practice.noteTask(question!.card)
+    await noteTask(question!.card)
     begun.push(question!.card.id)
   }
   expect(new Set(begun.slice(0, 3)).size).toBe(3)

@@ -1,34 +1,30 @@
 import { type Random, shuffled } from '../../../shared/basics/random'
-import { EditionConfig, isListeningEdition } from '../../../shared/editions/config'
+import { isListeningEdition } from '../../../shared/editions/config'
 import { boxNumOf } from '../../../shared/learning/cards'
 import { hasExamScore } from '../../../shared/learning/exam-scores'
 import { asksWrongFirst } from '../../../shared/learning/settings'
 import { studyQuestion } from '../../../shared/questions/kinds/flip'
-import { isJudged, kindOfType, ownerOf, type Question } from '../../../shared/questions/kinds/kinds'
+import { kindOfType, ownerOf, type Question } from '../../../shared/questions/kinds/kinds'
 import { differentPairs, matchingQuestion } from '../../../shared/questions/kinds/matching'
+import { isJudged } from '../../../shared/questions/parts/playable'
 import { isComplete } from '../../../shared/questions/parts/sides'
-import type { Card, Topic, UserSetting } from '../../../shared/records'
+import type { Card, UserSetting } from '../../../shared/records'
 import { GameType, TopicType } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { appId } from '../../core/edition'
 import type { CardIds, GameOptions } from '../../core/places'
 import { loadGameCards } from '../../data/content/cards'
+import { loadDoneTasks } from '../../data/study/done-tasks'
 import { beginAgain, openQuestions } from '../../data/study/open-questions'
-import { practice } from '../../data/study/practice'
 import { type Asking, askCards } from './ask'
 import { findLenders } from './lenders'
 import { playedTypes } from './mix'
+import { isTest, questionsOf } from './options'
 import { playableNow } from './playable'
 import { orderForGame } from './select'
 
 /** Loads this many times more cards than questions, so that there are enough to choose from in each box. */
 const choiceOfCards = 3
-
-/** The options for the number of questions. */
-export const questionCounts = [5, 10, 15, 20, 25]
-
-export const questionCount = ({ numberQuestion }: UserSetting) =>
-  numberQuestion > 0 ? numberQuestion : 10
 
 /** Loads the cards of a game and makes its questions. Returns none when there is nothing to ask. */
 export async function prepareGame(
@@ -90,21 +86,6 @@ const isMixed = ({ cardIds, topics = [] }: GameOptions, cards: readonly Card[]) 
     ? cards.some(({ topicId }) => !topics.some(({ id }) => id === topicId))
     : cardIds !== undefined || cards.some(({ topicId }) => topicId !== cards[0]!.topicId)
 
-/** The number of questions in a game. In some editions, a topic can set it. */
-export function questionsOf(topics: readonly Topic[] = [], settings: UserSetting) {
-  const [topic] = topics
-  const isUpToTopic = !EditionConfig.letsChooseCount && topic && topics.length === 1
-  return (isUpToTopic && topic.questionPracticeNum) || questionCount(settings)
-}
-
-/** In editions with an exam score, test questions are asked once each, in the order of the exam. */
-export const isTest = ({ cardIds, mode, topics = [] }: GameOptions) =>
-  hasExamScore(appId()) &&
-  mode === 'practice' &&
-  !cardIds &&
-  topics.length > 0 &&
-  topics.every(({ examCardNum }) => examCardNum > 0)
-
 /** Cards that weren't studied yet come first, then those that were studied longest ago. */
 async function prepareStudy(
   game: GameOptions,
@@ -143,7 +124,7 @@ function withTasks(cards: readonly Card[], isList: boolean): readonly Card[] {
 /** Speaking and writing tasks have no results, so the stored list of finished tasks determines the order. */
 async function tasksInOrder(cards: readonly Card[]) {
   if (cards.every(isJudged)) return cards
-  const done = await practice.loadDoneTasks()
+  const done = await loadDoneTasks()
   return cards.toSorted((a, b) => done.indexOf(a.id!) - done.indexOf(b.id!))
 }
 

@@ -15,8 +15,8 @@ import { learner } from '../../data/learner/learner'
 import { cardsToReview } from '../../data/study/reviews'
 import { isFirstVisit } from '../../data/sync/databases'
 import { network } from '../../device/network'
+import { questionCount } from './options'
 import { playableNow } from './playable'
-import { questionCount } from './prepare'
 import { testsIn } from './topics-inside'
 
 /** The learner's progress today. */

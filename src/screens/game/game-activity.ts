@@ -1,6 +1,7 @@
 import { reachedLevels } from '../../../shared/learning/levels'
 import { studyQuestion } from '../../../shared/questions/kinds/flip'
-import { isJudged, kindOf, ownerOf, type Question } from '../../../shared/questions/kinds/kinds'
+import { kindOf, ownerOf, type Question } from '../../../shared/questions/kinds/kinds'
+import { isJudged } from '../../../shared/questions/parts/playable'
 import { cardsOf } from '../../../shared/questions/parts/question'
 import { type CardStatistic, Topic } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
@@ -16,7 +17,7 @@ import { learner } from '../../data/learner/learner'
 import { changesBetween } from '../../data/learner/settings'
 import { player } from '../../data/media/player'
 import { loadCardStatistics } from '../../data/study/card-facts'
-import { practice } from '../../data/study/practice'
+import { noteTask } from '../../data/study/done-tasks'
 import { network } from '../../device/network'
 import { keepAwake } from '../../device/screen'
 import { sounds } from '../../device/sounds'
@@ -24,7 +25,8 @@ import { keepStorage } from '../../device/storage'
 import { Activity } from '../../frame/activity'
 import { fetched } from '../../frame/missing-part'
 import { isSameMix } from '../../games/asking/mix'
-import { isTest, prepareGame, questionCount } from '../../games/asking/prepare'
+import { isTest, questionCount } from '../../games/asking/options'
+import { prepareGame } from '../../games/asking/prepare'
 import { showNewCards } from '../../games/browsing/new-cards'
 import { loadViews } from '../../games/kinds/views'
 import { recordLostGame } from '../../games/playing/record'
@@ -98,7 +100,7 @@ export class GameActivity extends Activity<'game'> {
     if (!hasBegun) return
     sounds.play('SFX_StartGame.wav')
     if (this.isStudy) studyEnd().catch(console.warn)
-    if (!this.isStudy && !isJudged(this.card)) practice.noteTask(this.card).catch(console.warn)
+    if (!this.isStudy && !isJudged(this.card)) noteTask(this.card).catch(console.warn)
     void this.loadStatistics()
   }
 

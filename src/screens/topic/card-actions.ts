@@ -1,7 +1,7 @@
 import { discussedAs } from '../../../shared/learning/own-cards'
 import { isOwn } from '../../../shared/learning/topics'
 import { studyQuestion } from '../../../shared/questions/kinds/flip'
-import { isPlayable } from '../../../shared/questions/kinds/kinds'
+import { isPlayable } from '../../../shared/questions/parts/playable'
 import type { Card, Topic } from '../../../shared/records'
 import { TalkType } from '../../../shared/records/codes'
 import { text } from '../../../shared/texts'

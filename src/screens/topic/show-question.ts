@@ -1,7 +1,7 @@
 import { html } from 'lit'
 import { withPictures } from '../../../shared/basics/media'
 import { studyQuestion } from '../../../shared/questions/kinds/flip'
-import { isPlayable } from '../../../shared/questions/kinds/kinds'
+import { isPlayable } from '../../../shared/questions/parts/playable'
 import type { Card, Topic } from '../../../shared/records'
 import { text } from '../../../shared/texts'
 import { prepareCard } from '../../games/asking/prepare'

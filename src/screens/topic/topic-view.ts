@@ -1,7 +1,7 @@
 import { css, html, nothing } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import type { Bucket, BucketCounts } from '../../../shared/learning/buckets'
-import { isJudged, isPlayable } from '../../../shared/questions/kinds/kinds'
+import { isJudged, isPlayable } from '../../../shared/questions/parts/playable'
 import { isComplete } from '../../../shared/questions/parts/sides'
 import type { Card, Topic } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
