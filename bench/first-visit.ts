@@ -22,7 +22,7 @@ export async function firstVisit(browser: Browser, address: string): Promise<Row
     times.app.push(time)
     times.bare.push(await download(browser, address, bytes))
   }
-  const sizes = await firstScripts(address)
+  const { home, rest } = await firstScripts(address)
   const ours = median(times.app)
   return [
     {
@@ -32,11 +32,8 @@ export async function firstVisit(browser: Browser, address: string): Promise<Row
       aim: 1.3,
     },
     { name: 'the same by itself', ours: ours / 1000, aim: 2.5, unit: 's' },
-    {
-      name: `its script in ${sizes.length} files, compressed`,
-      ours: sizes.reduce((sum, size) => sum + size, 0) / 1024,
-      aim: 150,
-    },
+    { name: 'script that home waits for, compressed', ours: sizeOf(home), aim: 125 },
+    { name: 'the same for the first question', ours: sizeOf([...home, rest]), aim: 160 },
   ]
 }
 
@@ -55,19 +52,22 @@ async function visit(browser: Browser, address: string) {
 }
 
 /**
- * The sizes of the scripts that the first question needs. A browser test plays the first game with these alone; others
- * may arrive before its first question, but it doesn't wait for them.
+ * The scripts that the page names, which home waits for, and the one that the first question needs besides. A browser
+ * test plays the first game with these alone; others may arrive before its first question, but it doesn't wait for them.
  */
 async function firstScripts(address: string) {
   const load = async (path: string) =>
     Buffer.from(await (await fetch(new URL(path, address))).arrayBuffer())
-  const page = String(await load('/'))
-  const paths = page.match(/(?<=(?:src|href)=")[^"]+\.js(?=")/g) ?? []
-  const scripts = await Promise.all(paths.map(load))
-  const [rest] = /assets\/first-question-[^"]+\.js/.exec(String(Buffer.concat(scripts))) ?? []
-  if (!rest) throw new Error('The page does not load the first question')
-  return [...scripts, await load(`/${rest}`)].map(script => gzipSync(script).length)
+  const paths = String(await load('/')).match(/(?<=(?:src|href)=")[^"]+\.js(?=")/g) ?? []
+  const home = await Promise.all(paths.map(load))
+  const [path] = /assets\/first-question-[^"]+\.js/.exec(home.join('')) ?? []
+  if (!path) throw new Error('The page does not load the first question')
+  return { home, rest: await load(`/${path}`) }
 }
+
+/** In KB. */
+const sizeOf = (scripts: readonly Buffer[]) =>
+  scripts.reduce((sum, script) => sum + gzipSync(script).length, 0) / 1024
 
 /** The time to download this number of bytes on an otherwise empty page. */
 async function download(browser: Browser, address: string, bytes: number) {
