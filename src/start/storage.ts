@@ -9,6 +9,7 @@ import { useDatabases } from '../data/sync/databases'
 import type { StorageError } from '../storage/connection'
 import { fetchEngine } from '../storage/new-device'
 import { beginOpening } from '../storage/open'
+import { firstQuestion } from './first-question'
 import { OtherWindow } from './other-window'
 
 export interface Storage {
@@ -43,7 +44,8 @@ export async function openStorage(isNew: boolean): Promise<Storage> {
       else if (news === 'renewed') fire('LearnerDataChangedEvent')
       else otherWindow.hear(news)
     },
-    isNew ? retryForever(fetchEngine) : undefined,
+    // SQLite is six times as large as what the first question waits for.
+    isNew ? firstQuestion.then(() => retryForever(fetchEngine)) : undefined,
   )
   const otherWindow = new OtherWindow(useHere)
   const own = Promise.all([open('learner'), open('account')])
