@@ -13,16 +13,19 @@ export class MissingPart extends Error {
   }
 }
 
+/** Whether the app's files are on the device. The service worker stores them on the first visit. */
+export const areFilesHere = () => isPhoneApp() || Boolean(navigator.serviceWorker?.controller)
+
 const arriving = new Map<string, Promise<unknown>>()
 const lost = new Set<string>()
 
 /**
  * Resolves when the files of a part of the app have arrived. The build calls this before each `import()`, since
  * browsers never give up a connection that hangs, and older versions of Chromium remember a failed `import()` until
- * the page is reloaded. This isn't needed once the service worker has stored all files.
+ * the page is reloaded.
  */
 export async function filesArrive(paths: readonly string[] = []) {
-  if (isPhoneApp() || navigator.serviceWorker?.controller) return
+  if (areFilesHere()) return
   const links = document.querySelectorAll<HTMLLinkElement>('link[rel=modulepreload]')
   const begun = new Set(Array.from(links, ({ href }) => href))
   const addresses = paths.map(path => new URL(path, location.origin).href)
