@@ -187,6 +187,24 @@ test('a part of the app that gets lost on its way opens on the next tap @oldest'
   }
 })
 
+test('a log-out whose parts got lost on their way says so once', async ({ browser }) => {
+  const context = await browser.newContext({ hasTouch: true, serviceWorkers: 'block' })
+  const page = await context.newPage()
+  await open(page)
+  await signUp(page, 'parted')
+  const parts = /\/(first-question|login)-[^/]*\.js/
+  await context.route(parts, route => route.abort())
+  await open(page)
+  await openMenu(page, 'Logout')
+  const message = page.getByText('This part of the app cannot be loaded')
+  await message.waitFor()
+  await button(page, 'Cancel').tap()
+  await expect(message).toHaveCount(0)
+  await context.unroute(parts)
+  await logOut(page)
+  await context.close()
+})
+
 test('a game whose parts a newer version has replaced offers a fresh start', async ({
   browser,
 }) => {

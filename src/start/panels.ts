@@ -102,11 +102,11 @@ export function installPanels() {
         const message = text('stillOnlyHere', waiting.join(', '))
         return (await ui.ask({ title: text('logout'), text: message, buttons })) === 0
       }
-      const [part, games] = await Promise.all([
-        logins(),
-        fetched(() => import('../games/playing/record')),
-      ])
-      if (!part || !games) return
+      const parts = await fetched(() =>
+        Promise.all([import('../data/account/login'), import('../games/playing/record')]),
+      )
+      if (!parts) return
+      const [part, games] = parts
       let isDone = false
       await attempt(async () => {
         await withLoading(() => atMost(5, games.recordOpenGames().catch(console.warn)))
