@@ -70,7 +70,7 @@ Pictures, tables and the line below the title belong to this first look. They of
 ! 3. Search, don't read
 With your map you do not have to read the whole text word by word. Take the names, numbers and unusual words of a question and let your eyes run over the text until you find them. Only then slow down, and read the sentences before and after that place carefully.
 ~ "In which year did the museum open?" Search for numbers with four digits, then read what happened in those years.
-Some words can't be replaced by others: names of people and places, years, per cents, and words of science. Begin with the questions that have one of these. Questions without any take longer, so leave them for your second round.
+Some words can't be replaced by others: names of people and places, years, percentages, and words of science. Begin with the questions that have one of these. Questions without any take longer, so leave them for your second round.
 ! 4. Look for the same meaning, not for the same words
 Questions say in other words what the text says. If an answer repeats whole groups of words from the text, be careful: it is often wrong.
 ~ The text: "The number of visitors has doubled within ten years."
@@ -101,7 +101,7 @@ Use only what is written. What you know about the subject does not count, and ne
 Nobody knows every word of these texts. Most of them are not needed for any question. If one is, its neighbours help you.
 Look for an explanation behind a comma, in brackets or after "such as" and "that is". Look at the parts of the word: "re" means again, "un" and "dis" mean not, "less" means without. Ask whether the word must be something good or something bad. A rough idea is enough to answer.
 ~ "The soil was arid, and without rain for three years nothing grew." You can answer a question about the soil without having met "arid" before.
-Before the exam, learn words in families instead of one by one. Who knows "produce" also understands "product", "production", "productive" and "producer", and needs only one of them in the text to find the others in the question.
+Before the exam, learn words in families instead of one by one. If you know "produce", you also understand "product", "production", "productive" and "producer", and need only one of them in the text to find the others in the question.
 ! 8. Use the order of the questions
 For most kinds of questions the answers stand in the text in the order of the questions. If you have found the answers to questions 3 and 5, the answer to question 4 stands between them. Headings and "which paragraph contains" do not follow this order, so do them after the others, when you know the text better.
 So draw a small line in the text at each answer that you find. The next one usually comes below it, and you never have to start at the top again.
@@ -136,7 +136,7 @@ Choose examples from what you know: your town, your school, your work. They need
 ~ Better: "Sport brings people together. In my street, neighbours who had never talked now play football every Sunday."
 ! 4. Write clearly rather than grandly
 Use long and short sentences, and use only words that you are sure of. A simple sentence without a mistake is better than a difficult one with three. Don't repeat the same word again and again: "people" can also be residents, learners or customers.
-Connect your sentences, but not every one of them begins with "moreover". Often "this", "such a plan" or "as a result" shows the connection better.
+Connect your sentences, but don't begin every one of them with "moreover". Often "this", "such a plan" or "as a result" shows the connection better.
 ~ Many cities have closed their centres to cars. As a result, the air has become cleaner.
 Be careful with words such as "always", "never" and "everybody". "Often", "many" and "tends to" are nearly always closer to the truth, and examiners like to see them.
 Don't learn whole texts by heart. Examiners recognise them, and they seldom fit the question.

@@ -19,7 +19,7 @@ Learn the verbs that belong to common scenes: people lean over a table, reach fo
 Many photographs without people ask where things are. Be sure of these: next to, in front of, behind, between, above, beneath, along, across from, on top of.
 ~ Some boats are tied up along the dock.
 ~ A path leads between the trees.
-! 5. Do not guess what you can not see
+! 5. Do not guess what you cannot see
 An answer about a plan, a feeling or a reason is nearly always wrong. The right one can be proved with the photograph alone.
 ~ She is waiting for an important call. (nobody can see that)
 ! 6. Answer and go on
@@ -50,6 +50,7 @@ A wrong statement often holds a word that sounds like the one you expect. Keep t
 ~ A plant is being placed near the window. (wrong: nobody is moving it)
 ~ The lamp is being switched on. (wrong: nobody is touching it)
 The same sentence is right as soon as a person in the photograph is doing it. So look for hands first, and then for the thing that they touch.
+One verb is different: goods "are being displayed" as long as they lie in a shop window, even if nobody is there.
 Be careful with "all", "every" and "both" too. One person who does something else is enough to make such a statement wrong.
 `,
   '6529347244523520': `
@@ -86,7 +87,7 @@ Another example:
 ~ - I would like a cup of coffee. (wrong: "coffee" sounds like "copy")
 ~ - She works in the afternoon. (wrong: repeats "work")
 ! 2. "Yes" or "no" where none is possible
-A question that begins with a question word can not be answered with yes or no. Cross out these responses at once. The same holds for most questions that offer a choice between two things.
+A question that begins with a question word cannot be answered with yes or no. Cross out these responses at once. The same holds for most questions that offer a choice between two things.
 ~ Why was the flight delayed?
 ~ - Because of the fog. (right)
 ~ - Yes, at the airport. (wrong)
@@ -135,7 +136,7 @@ Short conversations from daily life are the best practice. Listen once without t
 = You hear one speaker, for example in an announcement, a message on an answering machine, a report or a guided tour, and answer three questions about the talk.
 _ Tips
 ! 1. Recognise the kind of talk
-The first sentence tells what it is, and each kind has its own plan. Who knows the plan knows what comes next.
+The first sentence tells what it is, and each kind has its own plan. If you know the plan, you know what comes next.
 * Telephone message: who is calling, why, and what you should do now
 * Announcement: who is addressed, what has changed, and what to do about it
 * Advertisement: what is sold, what is special about it, and how to get it for less
@@ -165,7 +166,7 @@ Do not spend more than thirty seconds on one sentence. Nothing is taken off for 
 = Words, groups of words or whole sentences are missing in a letter, an article or a notice. Choose what completes the text.
 _ Tips
 Read the text from its beginning and not only the sentences with a gap. The word that decides may stand one or two sentences earlier.
-For the tense of a verb, look at the date of the letter and at the other verbs. A party that was announced for next month can not have taken place.
+For the tense of a verb, look at the date of the letter and at the other verbs. A party that was announced for next month cannot have taken place.
 For words such as "however", "therefore" and "in addition", ask how the two sentences belong together: is the second one a contrast, a result or one more point?
 For the tone of a word, remember who writes to whom. A letter to a customer asks politely, and a notice for the staff may be short.
 When a whole sentence is missing, leave it for the end. Read what stands before and after the gap, and look for words that point back, such as "this", "they" or "there". The right sentence keeps to the subject.
@@ -186,6 +187,7 @@ Start with the short texts and plan about one minute for each question.
 # TOEIC Part 7: Reading comprehension, double passages
 = You read two texts that belong together, and answer five questions about them.
 Find out first how the texts are connected: a letter and its answer, an advertisement and an order, a programme and a change to it.
+Some questions of the exam belong to three texts, which are connected in the same way.
 Read the shorter text first. It often tells what matters in the longer one.
 Most questions need only one text. The question tells which one, for example "according to the letter".
 At least one question needs both. If an answer seems to be missing, take a name, a date or a price from one text and look for it in the other.
