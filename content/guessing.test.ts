@@ -21,7 +21,7 @@ import { Guesser } from './testing/guesser'
 /** By how many percent a trick may be right more often than chance. */
 const mostPoints = 15
 /** In few games, a trick can be right by luck, so a suspicious topic is played more often. */
-const [fewGames, manyGames] = [10, 60]
+const [fewGames, moreGames, manyGames] = [10, 60, 240]
 
 let restore = () => {}
 afterEach(() => {
@@ -43,7 +43,8 @@ async function guess(topic: Topic, gameType: number) {
   const setting = { ...settings(), gameTypes: [gameType] }
   const guesser = new Guesser()
   for (let games = 0; games < manyGames; games++) {
-    if (games === fewGames && guesser.best.points <= mostPoints) break
+    const isCheck = games === fewGames || games === moreGames
+    if (isCheck && guesser.best.points <= mostPoints) break
     guesser.play(await prepareGame({ mode: 'practice', source: 'TOPIC', topics: [topic] }, setting))
   }
   return guesser.best
