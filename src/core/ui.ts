@@ -54,16 +54,21 @@ export async function withLoading<T>(work: () => Promise<T>): Promise<T> {
   }
 }
 
-/** Runs a task and shows a message if it fails. Returns whether it succeeded. */
-export async function attempt(work: () => Promise<unknown>): Promise<boolean> {
+/**
+ * Runs a task and shows a message if it fails: `gone` if the service refuses since what this is about was deleted. Returns
+ * whether it succeeded.
+ */
+export async function attempt(work: () => Promise<unknown>, gone?: string): Promise<boolean> {
   try {
     await work()
     return true
   } catch (error) {
-    tellFailure(error)
+    tellFailure(error, isGone(error) ? gone : undefined)
     return false
   }
 }
+
+const isGone = (error: unknown) => (error as { code?: unknown }).code === refusals.impossible
 
 /** Shows why an action of the learner failed. */
 export function tellFailure(

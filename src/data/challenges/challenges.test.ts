@@ -65,6 +65,16 @@ test('a challenge that is somebody else’s is given up', async () => {
   expect(await keptRuns()).toEqual([])
 })
 
+test('whoever has challenged somebody without an account any more is told so', async () => {
+  said.length = 0
+  await keepRun(left('5'))
+  const refusal = new CallFailure('refused', 'No opponents', refusals.impossible)
+  vi.mocked(ask).mockReset().mockRejectedValue(refusal)
+  await sendPlayed()
+  expect(await keptRuns()).toEqual([])
+  expect(said).toEqual([text('personGone')])
+})
+
 test('a new challenge that was left ends with its time, and nobody hears of it', async () => {
   vi.mocked(ask).mockReset().mockRejectedValue(new CallFailure('network', 'Failed to fetch'))
   const quizzes = [{ id: 7 } as ChallengeRun['quizzes'][0]]

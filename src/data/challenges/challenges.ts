@@ -356,7 +356,9 @@ async function sendAll() {
         continue
       }
       console.warn('A challenge was refused:', error)
-      ui.toast(text(run.received ? 'challengeGone' : 'errorOccurred'))
+      // Nobody is left of those who were challenged.
+      const isAlone = !run.received && error.code === refusals.impossible
+      ui.toast(text(run.received ? 'challengeGone' : isAlone ? 'personGone' : 'errorOccurred'))
     }
     if (run.received) done.add(run.received.coupleId)
     await dropRun(run)

@@ -14,5 +14,5 @@ export async function befriend(person: Profile, next?: Place): Promise<boolean> 
     ui.toast(`${isolated(person.userName)} ${text('isAlreadyFriend')}`)
     return true
   }
-  return attempt(() => addFriend(person))
+  return attempt(() => addFriend(person), text('personGone'))
 }

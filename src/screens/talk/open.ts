@@ -55,9 +55,10 @@ export const openConversation = (id: Id) => openFound(() => conversationOf(id))
 async function openFound(find: () => Promise<Conversation | undefined>) {
   await attempt(async () => {
     const conversation = await find()
-    if (!conversation) throw new Error('There is no such conversation')
-    showChat(conversation)
-  })
+    // It goes with the account of either learner.
+    if (conversation) showChat(conversation)
+    else ui.toast(text('personGone'))
+  }, text('personGone'))
 }
 
 export function showChat(conversation: Conversation) {

@@ -158,6 +158,12 @@ export class TalkView extends LitElement {
     return look === 'chat' ? 'writeMessage' : look === 'posts' ? 'writePost' : 'writeComment'
   }
 
+  /** A conversation goes with the account of either learner. */
+  private get gone() {
+    if (this.look === 'chat') return 'personGone'
+    return this.isAboutPosts ? 'postRemoved' : 'commentRemoved'
+  }
+
   private type(event: Event) {
     this.talk.draft = (event.target as Composer).value
   }
@@ -197,14 +203,13 @@ export class TalkView extends LitElement {
     return this.attempt(() => this.talk.like(entry))
   }
 
-  /** The service also refuses if the entry was deleted meanwhile; the message then says so. */
+  /** The service also refuses if what this is about was deleted meanwhile; the message then says so. */
   private async attempt(work: () => Promise<unknown>, unreachable?: string) {
     try {
       await work()
     } catch (error) {
       const isGone = (error as CallFailure).code === refusals.impossible
-      const gone = isGone ? text(this.isAboutPosts ? 'postRemoved' : 'commentRemoved') : undefined
-      tellFailure(error, gone, unreachable)
+      tellFailure(error, isGone ? text(this.gone) : undefined, unreachable)
     }
   }
 
