@@ -9,7 +9,7 @@ const midnight = new Date(2026, 2, 9).getTime()
 const hourMs = 3_600_000
 
 /** Games as [hours since midnight, the number of questions, of which kind]. */
-test.each<[string, [number, number, 'text'?][], GamesPlayed]>([
+test.each<[string, [number, number, ('text' | 'test')?][], GamesPlayed]>([
   ['none', [], { today: 0, isTimeForText: true }],
   ['one game', [[9, 10]], { today: 1, isTimeForText: true }],
   ['one that was left early', [[9, 5]], { today: 0.5, isTimeForText: true }],
@@ -33,16 +33,21 @@ test.each<[string, [number, number, 'text'?][], GamesPlayed]>([
     ],
     { today: 1.9, isTimeForText: true },
   ],
+  ['a whole test', [[9, 25, 'test']], { today: 1, isTimeForText: false }],
+  ['a test that was left early', [[9, 2, 'test']], { today: 0.2, isTimeForText: false }],
 ])('the day counts %s', (_, played, expected) => {
   const cards = played.flatMap(([hour, count, kind], game) =>
     Array.from({ length: count }, (_, at) => ({
       cardId: `${game} ${at}`,
-      cardType: kind ? CardType.part : CardType.single,
+      cardType: kind === 'text' ? CardType.part : CardType.single,
       answerTimes: [midnight + hour * hourMs - at],
     })),
   )
-  const ends = played.map(([hour]) => ({ lastUpdate: midnight + hour * hourMs, parentId: '1' }))
-  const counting = { size: 10, testFolders: new Set<string>(), midnight, since: 0 }
+  const ends = played.map(([hour, , kind]) => ({
+    lastUpdate: midnight + hour * hourMs,
+    parentId: kind === 'test' ? '2' : '1',
+  }))
+  const counting = { size: 10, testFolders: new Set(['2']), midnight, since: 0 }
   expect(countGames(cards, ends, counting)).toEqual(expected)
   // From the calendar, there is no end.
   const { today } = countGames(cards, [], counting)

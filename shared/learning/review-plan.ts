@@ -65,8 +65,10 @@ export function countGames(
   let between = gamesBetweenTexts
   for (const { inTexts, short, time } of games) {
     const isTest = parents.get(time)?.some(({ parentId }) => testFolders.has(parentId!))
-    const isAlone = isTest || (inTexts.size > 0 && !short.size)
-    const share = isAlone ? 1 : Math.min((short.size + inTexts.size) / size, 1)
+    const isText = inTexts.size > 0 && !short.size
+    const isAlone = isTest || isText
+    // A text is short, but a whole game. A test may have been left after its first question.
+    const share = isText && !isTest ? 1 : Math.min((short.size + inTexts.size) / size, 1)
     if (time >= midnight) today += share
     between = isAlone ? 0 : between + share
   }
