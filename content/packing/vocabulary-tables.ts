@@ -5,7 +5,7 @@ import type { Id } from '../../shared/records/fields'
 import { languages } from '../../shared/texts/languages'
 import type { Files } from '../files/files'
 import { findPicture } from '../files/pictures'
-import { localeOf, synonymsOf, wordsFor } from '../words/picture-words'
+import { kindsOf, localeOf, synonymsOf, wordsFor } from '../words/picture-words'
 import { groupNames, mediaIdOf, type Vocabulary, type WordList } from '../words/vocabulary'
 import { addTable } from './database'
 
@@ -71,6 +71,11 @@ function addSynonyms(database: Database.Database, pictures: readonly string[]) {
       const words = synonymsOf(languageCode, picture)
       if (words) insert.run(languageId, mediaIdOf(picture), words)
     }
+  }
+  // Pictures that show the same belong to no language. They are listed by their ids.
+  for (const picture of pictures) {
+    const ids = kindsOf(picture).map(mediaIdOf)
+    if (ids.length) insert.run(0, mediaIdOf(picture), ids.join(' / '))
   }
 }
 

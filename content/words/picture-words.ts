@@ -49,6 +49,13 @@ const synonyms = new Map(
 export const synonymsOf = (languageCode: string, picture: string) =>
   synonyms.get(`${languageCode.split('-')[0]} ${plain(picture)}`)
 
+/** Pictures that also show what a word means, such as that of an owl for "bird". */
+const kinds = new Map(
+  readTable('kinds.csv').map(([picture = '', others = '']) => [plain(picture), others.split(' ')]),
+)
+
+export const kindsOf = (picture: string) => kinds.get(plain(picture)) ?? []
+
 /** The words for pictures in one language. Doubtful ones are left out. */
 export function wordsFor(languageCode: string, pictures: readonly string[]): Map<string, string> {
   const locale = localeOf(languageCode)

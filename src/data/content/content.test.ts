@@ -2,6 +2,8 @@ import { beforeAll, describe, expect, it } from 'vitest'
 import { readFiles, sourceFolder } from '../../../content/files/files'
 import { packAll } from '../../../content/packing/app-files'
 import { newCardProgress } from '../../../shared/learning/review'
+import { differentPairs } from '../../../shared/questions/kinds/matching'
+import { borrowAnswers } from '../../../shared/questions/parts/borrowing'
 import type { Card, Topic } from '../../../shared/records'
 import { appId } from '../../core/edition'
 import { beginAsGuest, userId } from '../../core/session'
@@ -15,6 +17,14 @@ import { missingPacked } from './packed'
 import { loadCardLists, loadChildTopics, loadRootTopics, loadTopics } from './topics'
 
 const game = { mode: 'practice', source: 'TOPIC' } as const
+
+const deckOf = (cards: readonly Card[]) => ({
+  cards,
+  waiting: [],
+  lenders: () => cards,
+  percent: 0,
+  isMixed: false,
+})
 
 beforeAll(async () => {
   useDatabases(await openMemoryDatabases(packAll(readFiles(sourceFolder))))
@@ -88,6 +98,22 @@ describe('the content that comes with the app', () => {
     const words = await loadGameCards({ ...game, topics: await loadTopics(['1000']) }, -1)
     const phone = words.find(({ frontText }) => frontText === 'mobile phone')
     expect(phone).toMatchObject({ backText: 'Handy', code: 'Mobiltelefon / Smartphone' })
+  })
+
+  it('never calls it wrong that an owl is a bird', async () => {
+    settings().nativeLangId = 16
+    const animals = await loadGameCards({ ...game, topics: await loadTopics(['300']) }, -1)
+    const find = (word: string) => animals.find(({ frontText }) => frontText === word)!
+    const [bird, owl, beetle, bee, ladybird] = ['bird', 'owl', 'beetle', 'bee', 'ladybird'].map(
+      find,
+    )
+    const isWrongFor = (asked?: Card, other?: Card) =>
+      borrowAnswers(asked!, deckOf([asked!, other!]), 1).length > 0
+    expect(isWrongFor(bird, owl)).toBe(false)
+    expect(isWrongFor(owl, bird)).toBe(true)
+    expect(isWrongFor(beetle, ladybird)).toBe(false)
+    expect(isWrongFor(beetle, bee)).toBe(true)
+    expect(differentPairs([owl!, bird!, bee!])).toEqual([owl, bee])
   })
 
   it.each<[number, string, Partial<Card>]>([

@@ -68,14 +68,15 @@ export const vocabulary: ContentSource = {
     )
     const words = await query.catch(noneYet)
     if (!words.length) return []
-    const synonyms = await loadSynonyms(ids)
+    // For English speakers the picture is the answer, since the translation would repeat the question.
+    const isPictured = language === english
+    const alsoRight = [await loadSynonyms(ids), ...(isPictured ? [await loadKinds(ids)] : [])]
     return words.map(word =>
       Card.create({
         ...withoutNulls(word),
-        code: synonyms.get(String(word.id)) ?? '',
+        code: alsoRight.flatMap(answers => answers.get(String(word.id)) ?? []).join('\n'),
         ...splitType(String(word.frontHint ?? '')),
-        // For English speakers the picture is the answer, since the translation would repeat the question.
-        ...(language === english && word.backImage ? { backText: '' } : {}),
+        ...(isPictured && word.backImage ? { backText: '' } : {}),
         frontLanguage: english,
         backLanguage: language,
         orderIndex: 1,
@@ -96,6 +97,24 @@ async function loadSynonyms(ids: readonly Id[]): Promise<Map<string, string>> {
     [typed, ids],
   )
   return new Map(rows.map(({ id, words }) => [String(id), String(words)]))
+}
+
+/** Other pictures that are right for a word, such as that of an owl for "bird", by the id of its card. */
+async function loadKinds(ids: readonly Id[]): Promise<Map<string, string>> {
+  const { vocabulary: database } = databases()
+  const rows = await database.query(
+    `SELECT CAST(mediaId AS TEXT) AS id, words FROM Synonym WHERE languageId = 0 AND ${among('mediaId')}`,
+    [ids],
+  )
+  const kinds = rows.map(({ id, words }) => [String(id), String(words).split(' / ')] as const)
+  const pictures = await database.query(
+    `SELECT CAST(mediaId AS TEXT) AS id, image FROM Picture WHERE ${among('mediaId')}`,
+    [kinds.flatMap(([, others]) => others)],
+  )
+  const imageOf = new Map(pictures.map(({ id, image }) => [id, `@PS@${image}@PE@`]))
+  return new Map(
+    kinds.map(([id, others]) => [id, others.flatMap(each => imageOf.get(each) ?? []).join('\n')]),
+  )
 }
 
 /** The translation of the first of these words that is in the vocabulary. */
