@@ -56,6 +56,13 @@ export async function keptDraft(author: string, about: string): Promise<string> 
   return row?.content ?? ''
 }
 
+/** What somebody has typed about, but not sent or saved. */
+export async function draftSubjects(author: string): Promise<ReadonlySet<string>> {
+  const start = draftKey(author, '')
+  const rows = await kept().load('id LIKE ?', [`${start}%`])
+  return new Set(rows.map(({ id }) => id!.slice(start.length)))
+}
+
 /** Gives all that a guest has typed to the account with which they go on, also what was typed before the app was closed. */
 export async function moveDrafts(guest: string, account: string) {
   const theirs = draftKey(guest, '')

@@ -11,7 +11,7 @@ function doneTasksId() {
 
 const store = () => learner().owner.databases.learner.store(KeptText)
 
-/** The last speaking and writing tasks that were started on this device, the latest at the end. */
+/** The last speaking and writing tasks that were done on this device, the latest at the end. */
 export async function loadDoneTasks(): Promise<Id[]> {
   const [kept] = await store().load('id = ?', [doneTasksId()])
   return kept?.content.split(' ') ?? []
@@ -21,4 +21,15 @@ export async function noteTask({ id }: Card) {
   const others = (await loadDoneTasks()).filter(other => other !== id)
   const content = [...others, id].slice(-mostDoneTasks).join(' ')
   await store().save([KeptText.create({ id: doneTasksId(), content })])
+}
+
+/** A task that is left with a text that the learner has begun isn't done. */
+export async function leaveTask(task: Card) {
+  if (!(await loadBegunTexts()).has(task.id!)) await noteTask(task)
+}
+
+/** The ids of the tasks, and of whatever else the learner writes about, where a text waits to be finished. */
+export async function loadBegunTexts(): Promise<ReadonlySet<Id>> {
+  const { draftSubjects } = await import('../people/unsent')
+  return draftSubjects(learner().owner.userId)
 }

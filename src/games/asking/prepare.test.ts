@@ -8,7 +8,8 @@ import type { GameOptions } from '../../core/places'
 import { beginAsGuest } from '../../core/session'
 import * as cardSource from '../../data/content/cards'
 import { mediaName } from '../../data/media/files'
-import { noteTask } from '../../data/study/done-tasks'
+import { keepDraft } from '../../data/people/unsent'
+import { leaveTask, noteTask } from '../../data/study/done-tasks'
 import { useDatabases } from '../../data/sync/databases'
 import { mediaFiles } from '../../device/media-files'
 import { network } from '../../device/network'
@@ -130,6 +131,32 @@ test('the text to write that was written longest ago comes first, though nobody 
   }
   expect(new Set(begun.slice(0, 3)).size).toBe(3)
   expect(begun.slice(3)).toEqual(begun.slice(0, 3))
+})
+
+test('a text to write that was left half written comes first, until the learner goes on', async () => {
+  useDatabases(await openMemoryDatabases())
+  beginAsGuest('guest')
+  const tasks = Array.from({ length: 20 }, (_, id) => card(id, { type: TopicType.writing }))
+  vi.spyOn(cardSource, 'loadGameCards').mockResolvedValue(tasks)
+  const nextTask = async () => {
+    const [question] = await prepareGame(
+      { mode: 'practice', source: 'TOPIC' },
+      newUserSetting('u', false),
+      seeded(),
+    )
+    return question!.card
+  }
+  const first = await nextTask()
+  await leaveTask(first)
+  const second = await nextTask()
+  expect(second.id, 'nothing was written').not.toBe(first.id)
+
+  const third = tasks.find(({ id }) => id !== first.id && id !== second.id)!
+  await keepDraft('guest', third.id!, 'Dear Tom,')
+  await leaveTask(third)
+  expect((await nextTask()).id).toBe(third.id)
+  await noteTask(third)
+  expect((await nextTask()).id).not.toBe(third.id)
 })
 
 test('without a network nothing is asked whose recording is not on the device', async () => {

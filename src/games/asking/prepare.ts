@@ -14,7 +14,7 @@ import type { Id } from '../../../shared/records/fields'
 import { appId } from '../../core/edition'
 import type { CardIds, GameOptions } from '../../core/places'
 import { loadGameCards } from '../../data/content/cards'
-import { loadDoneTasks } from '../../data/study/done-tasks'
+import { loadBegunTexts, loadDoneTasks } from '../../data/study/done-tasks'
 import { beginAgain, openQuestions } from '../../data/study/open-questions'
 import { type Asking, askCards } from './ask'
 import { findLenders } from './lenders'
@@ -121,11 +121,15 @@ function withTasks(cards: readonly Card[], isList: boolean): readonly Card[] {
   return task ? [task] : cards
 }
 
-/** Speaking and writing tasks have no results, so the stored list of finished tasks determines the order. */
+/**
+ * Speaking and writing tasks have no results, so the stored list of finished tasks determines the order. One that was
+ * left half written comes first, since its text would seem to be lost.
+ */
 async function tasksInOrder(cards: readonly Card[]) {
   if (cards.every(isJudged)) return cards
-  const done = await loadDoneTasks()
-  return cards.toSorted((a, b) => done.indexOf(a.id!) - done.indexOf(b.id!))
+  const [done, begun] = await Promise.all([loadDoneTasks(), loadBegunTexts()])
+  const turnOf = ({ id }: Card) => (begun.has(id!) && !done.includes(id!) ? -2 : done.indexOf(id!))
+  return cards.toSorted((a, b) => turnOf(a) - turnOf(b))
 }
 
 /** The card as a question for the preview. */

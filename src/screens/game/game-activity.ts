@@ -17,7 +17,7 @@ import { learner } from '../../data/learner/learner'
 import { changesBetween } from '../../data/learner/settings'
 import { player } from '../../data/media/player'
 import { loadCardStatistics } from '../../data/study/card-facts'
-import { noteTask } from '../../data/study/done-tasks'
+import { leaveTask, noteTask } from '../../data/study/done-tasks'
 import { network } from '../../device/network'
 import { keepAwake } from '../../device/screen'
 import { sounds } from '../../device/sounds'
@@ -100,7 +100,6 @@ export class GameActivity extends Activity<'game'> {
     if (!hasBegun) return
     sounds.play('SFX_StartGame.wav')
     if (this.isStudy) studyEnd().catch(console.warn)
-    if (!this.isStudy && !isJudged(this.card)) noteTask(this.card).catch(console.warn)
     void this.loadStatistics()
   }
 
@@ -214,7 +213,14 @@ export class GameActivity extends Activity<'game'> {
     if (!(await askForRating()) && !this.signal.aborted) await ads.showFull().catch(console.warn)
   }
 
+  /** The task that is shown, unless it is only studied. */
+  private get task() {
+    return this.isStudy || !this.game.round || isJudged(this.card) ? undefined : this.card
+  }
+
   private next() {
+    const { task } = this
+    if (task) noteTask(task).catch(console.warn)
     const isOver = this.game.next()
     this.shownCount++
     // The game may have ended before, when the result screen couldn't be loaded.
@@ -248,6 +254,8 @@ export class GameActivity extends Activity<'game'> {
   override stop() {
     super.stop()
     recordLostGame().catch(console.warn)
+    const { task } = this
+    if (task) leaveTask(task).catch(console.warn)
   }
 
   /** Shows the result when the practice is saved. Without any answers, leads back. */
