@@ -136,6 +136,27 @@ test('a tap beside a question closes it, but not one that insists', async ({ pag
   await expect(page.getByRole('dialog')).toHaveCount(0)
 })
 
+test('screen readers say the message of a dialog when it opens', async ({ page }) => {
+  await openKit(page)
+  const message = 'The account was deleted'
+  const dialog = page.getByRole('dialog')
+  const show = (title: string) =>
+    page.evaluate(
+      async alert => {
+        const { showAlert } = await import('/src/widgets/dialogs/alert.ts' as string)
+        void showAlert(alert)
+      },
+      { title, text: message, buttons: ['Ok'] },
+    )
+  await show('')
+  await expect(dialog).toHaveAccessibleName(message)
+  await page.keyboard.press('Escape')
+  await expect(dialog).toHaveCount(0)
+  await show('Warning')
+  await expect(dialog).toHaveAccessibleName('Warning')
+  await expect(dialog).toHaveAccessibleDescription(message)
+})
+
 test('a note that arrives late does not replace what was typed', async ({ page }) => {
   await openKit(page)
   await open(page, 'note')

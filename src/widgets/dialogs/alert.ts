@@ -33,6 +33,7 @@ export class AlertDialog extends Dialog<number> {
   protected override willUpdate() {
     this.hasCloseButton = !this.insist && this.buttons.length < 2
     this.closesOnBackground = !this.insist
+    this.isMessage = typeof this.text === 'string' && this.text !== ''
   }
 
   protected override content() {

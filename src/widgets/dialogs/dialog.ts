@@ -24,6 +24,8 @@ export abstract class Dialog<Result = void> extends LitElement {
   protected closesOnBackground = true
   /** Set if the content has no controls, so that it can be scrolled with the keyboard. */
   protected isText = false
+  /** Set if the content is a short message, which screen readers then say when the dialog opens. */
+  protected isMessage = false
 
   private opening?: Opening<Result>
 
@@ -71,13 +73,15 @@ export abstract class Dialog<Result = void> extends LitElement {
     return html`<dialog
       class=${this.look}
       aria-label=${this.heading || nothing}
+      aria-labelledby=${this.isMessage && !this.heading ? 'content' : nothing}
+      aria-describedby=${this.isMessage && this.heading ? 'content' : nothing}
       closedby="closerequest"
       @cancel=${this.cancel}
       @close=${this.closedByBrowser}
       @click=${this.tapBackground}
     >
       ${this.look === 'page' ? this.pageHeader() : this.boxHeader()}
-      <div class="content" tabindex=${this.isText ? 0 : nothing}>${this.content()}</div>
+      <div id="content" class="content" tabindex=${this.isText ? 0 : nothing}>${this.content()}</div>
       <footer role="none">${this.footer()}</footer>
     </dialog>`
   }
