@@ -61,7 +61,7 @@ export class Pie extends LitElement {
       display: grid;
       place-items: center;
       width: var(--pie-size, 9rem);
-      height: var(--pie-size, 9rem);
+      aspect-ratio: 1;
     }
     svg {
       position: absolute;

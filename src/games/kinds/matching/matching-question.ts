@@ -245,7 +245,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
       @media (orientation: landscape) and (max-height: 35rem) {
         .tiles {
           --columns: 4;
-          --room: 7rem;
+          --room: calc(min(100vw, var(--page-width)) / 4 - 42px);
         }
       }
       /* Larger screens have room for larger tiles, below a band with the topic's picture. */
