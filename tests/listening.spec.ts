@@ -86,6 +86,21 @@ test('the language and the content are asked once, and closing the question is a
   await expect(page.getByRole('dialog')).toHaveCount(0)
 })
 
+test('a game that is begun while the app starts is not covered by the question for the content', async ({
+  page,
+}) => {
+  await page.getByRole('radio', { name: 'Français' }).tap()
+  const loaded = page.waitForEvent('load')
+  await button(page, 'Start now').tap()
+  await loaded
+  await button(page, /^Commencer Photographs 1/).tap()
+  await expect(page.locator('app-question')).toBeVisible()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await button(page, 'Retour').tap()
+  await button(page, 'OK').tap()
+  await expect(page.getByRole('dialog', { name: 'Choisir le contenu' })).toBeVisible()
+})
+
 test('a test asks each question once, back and forth, and gives a score', async ({ page }) => {
   await blockRecordings(page)
   await choose(page, 'Listening')

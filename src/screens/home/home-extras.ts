@@ -124,7 +124,10 @@ export class HomeExtras {
     return tab.id!
   }
 
-  /** Asks new learners for their language and content, once. Closing the question is an answer too. */
+  /**
+   * Asks new learners for their language and content, once. Closing the question is an answer too, unless a game that was
+   * already being loaded closes it.
+   */
   async welcome() {
     const asksLanguage =
       EditionConfig.appMode === 'language' && !(await storedNumber('nativeLanguage'))
@@ -136,6 +139,7 @@ export class HomeExtras {
   private async askLanguage() {
     const picker = new LanguagePicker()
     picker.question = nativeLanguages()
+    this.home.signal.addEventListener('abort', () => picker.hide())
     const chosen = await picker.show()
     if (this.home.signal.aborted) return
     const languageId = chosen?.languageId ?? settings().nativeLangId
@@ -150,6 +154,7 @@ export class HomeExtras {
       title: text('selectContent'),
       options: packages.map(({ name }) => name),
       selected: this.chosen && packages.indexOf(this.chosen),
+      signal: this.home.signal,
     })
     if (position === undefined) {
       if (this.chosen && !this.home.signal.aborted) await choosePackage(this.chosen.id!)

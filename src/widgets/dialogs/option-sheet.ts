@@ -17,12 +17,15 @@ export interface OptionSheetOptions {
   options: (Option | string)[]
   /** The index of the current option. */
   selected?: number
+  /** Closes the sheet when it is aborted. */
+  signal?: AbortSignal
 }
 
 /** Shows the options in a sheet. Returns the index of the chosen one, or nothing. */
-export function chooseOption({ title = '', options, selected }: OptionSheetOptions) {
+export function chooseOption({ title = '', options, selected, signal }: OptionSheetOptions) {
   const sheet = new OptionSheet()
   fill(sheet, { heading: title, options, selected })
+  signal?.addEventListener('abort', () => sheet.hide())
   return sheet.show()
 }
 
