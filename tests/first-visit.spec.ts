@@ -187,6 +187,22 @@ test('a part of the app that gets lost on its way opens on the next tap @oldest'
   }
 })
 
+test('an interrupted game counts as soon as the part that saves it arrives', async ({
+  browser,
+}) => {
+  const page = await openWithout(browser, /never/, () => {})
+  await answerRight(page)
+  await expect(button(page, 'Continue')).toBeVisible()
+  await page.context().route(/first-question/, route => route.abort())
+  await open(page)
+  const practised = page.getByText(/You practiced \d+ question/).first()
+  await expect(page.locator('app-next-step .big').first()).toBeVisible()
+  await expect(practised).toBeHidden()
+  await page.context().unroute(/first-question/)
+  await expect(practised).toBeVisible()
+  await page.context().close()
+})
+
 test('a log-out whose parts got lost on their way says so once', async ({ browser }) => {
   const context = await browser.newContext({ hasTouch: true, serviceWorkers: 'block' })
   const page = await context.newPage()

@@ -130,16 +130,37 @@ async function prepare() {
   // Started first: the databases open in a worker while the page is being drawn.
   const [storage] = await Promise.all([openStorage(await isNewDevice()), greetLearner()])
   await restoreUser()
-  await saveLostGame().catch(console.warn)
+  const saved = new AbortController()
+  await persistently(() => saveLostGame().then(() => saved.abort()), saved.signal)()
   return storage
 }
 
-/** Saves a game that was interrupted, such as by closing the app. */
+/**
+ * Saves a game that was interrupted, such as by closing the app. A game that begins meanwhile does the same before its
+ * first question, and isn't lost itself.
+ */
 async function saveLostGame() {
   const { appId, databases, userId } = learner().owner
   const answers = databases.learner.store(GivenAnswer)
   const kept = await answers.load('userId = ? AND appId = ?', [userId, appId])
-  if (kept.length) await (await import('../games/playing/record')).recordLostGame()
+  if (!kept.length) return
+  const { recordLostGame } = await import('../games/playing/record')
+  if (currentPlace()?.name !== 'game') await recordLostGame()
+}
+
+/** On a slow line, a part of the app may not have arrived. The returned function tries again then. */
+function persistently(work: () => Promise<unknown>, signal: AbortSignal) {
+  const retry = new Retry(() => run(), signal)
+  const run = () =>
+    work().then(
+      () => retry.startAnew(),
+      error => {
+        console.warn(error)
+        retry.planAfterFailure()
+      },
+    )
+  on('OnlineAgainEvent', run, signal)
+  return run
 }
 
 /** Renders all elements again in the new language, without losing their state. */
@@ -180,19 +201,9 @@ async function openFirstScreen() {
   // The service may have answered before there were any panels.
   if (session().isRefused) panels.signInAgain(false)
   openParked()
-  const retry = new Retry(() => follow(), forever)
-  const follow = () =>
-    followNews().then(
-      () => retry.startAnew(),
-      error => {
-        // On a slow line, this part of the app may not have arrived.
-        console.warn(error)
-        retry.planAfterFailure()
-      },
-    )
+  const follow = persistently(followNews, forever)
   void follow()
   onSession(follow, forever)
-  on('OnlineAgainEvent', follow, forever)
 }
 
 /** Whose news the page already hears. */
