@@ -108,6 +108,8 @@ export async function forgetLogin() {
 
 export async function endHere() {
   await leaveSession()
+  // Whoever uses the device next begins with topics of their own.
+  await preferences.set('chosenTopic', '')
   await forgetGuest().catch(console.warn)
   beginAsGuest()
   endLate()

@@ -173,6 +173,17 @@ test('late answers take their place in time, also those from a clock that was a 
   expect((await tablet.look()).boxes.slice(1, 4)).toEqual([[1], [5, 6], [0]])
 })
 
+test('the topic that a learner has chosen is not proposed to the next one', async () => {
+  const phone = await openApp()
+  const { preferences } = await import('../../device/preferences')
+  await preferences.set('chosenTopic', '7')
+  phone.goOnline(true)
+  await phone.signUp({ ...form, account: 'choosing' })
+  expect(await preferences.get('chosenTopic')).toBe('7')
+  await phone.logOut()
+  expect(await preferences.get('chosenTopic')).toBe('')
+})
+
 test('a game that the app ended in waits for its learner', async () => {
   const phone = await openApp()
   phone.goOnline(true)
