@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { askCards } from '../../../src/games/asking/ask'
 import { card, deck, seeded } from '../../../src/games/testing/fixtures'
 import { type Card, CardProgress } from '../../records'
-import { SourceCode } from '../../records/codes'
+import { SourceCode, TopicType } from '../../records/codes'
 import { isPlayable } from '../parts/playable'
 import { studyQuestion } from './flip'
 import { kindOf } from './kinds'
@@ -148,4 +148,10 @@ test('the explanation holds what both sides say, and never the answer twice', ()
     why: 'a<br>b',
   })
   expect(told({ frontHint: ' ANSWER 1' })).toMatchObject({ answer: 'answer 1', why: '' })
+})
+
+test.each(['speaking', 'writing'] as const)('a text by a learner for %s can be opened', kind => {
+  const text = card(1, { type: TopicType[kind], hasChild: 1, frontText: 'My summer', backText: '' })
+  expect(isPlayable(text)).toBe(true)
+  expect(ask(text)).toMatchObject({ kind })
 })

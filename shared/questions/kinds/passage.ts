@@ -2,7 +2,6 @@ import { isPassage } from '../../learning/cards'
 import type { Card } from '../../records'
 import { GameType } from '../../records/codes'
 import { text } from '../../texts'
-import { isPlayable } from '../parts/playable'
 import type { Deck, QuestionData, Verdict } from '../parts/question'
 import { askedSide, type Side, skillOf } from '../parts/sides'
 import { type ChoiceQuestion, choice } from './choice'
@@ -33,7 +32,8 @@ export const passage: Kind<PassageQuestion, PassageResponse> = {
   gameType: GameType.passage,
   goesOn: false,
   repeats: false,
-  owns: card => isPassage(card) && isPlayable(card),
+  // The texts that learners write for a notebook have the same sign, but no questions.
+  owns: card => isPassage(card) && card.childCards.length > 0,
 
   make(card, deck) {
     const children = [...card.childCards].sort((a, b) => (a.orderIndex ?? 0) - (b.orderIndex ?? 0))
