@@ -1,7 +1,7 @@
-import { expect, type Page } from '@playwright/test'
+import { expect } from '@playwright/test'
 import { openMenu, register } from './accounts'
 import { answerWrong, button, heading, open, tapInTab, test } from './app'
-import { check, expectNone } from './axe'
+import { check, expectNone, misfits, setTextSize } from './axe'
 
 test('screens can be used with keys and screen readers', async ({ page }) => {
   test.slow()
@@ -58,40 +58,13 @@ test('screens can be used with keys and screen readers', async ({ page }) => {
   }
 })
 
-/** Words that are broken over two lines, and buttons that leave the page. */
-const misfits = (page: Page) =>
-  page.evaluate(() => {
-    const found: string[] = []
-    const search = (root: ParentNode) => {
-      for (const element of root.querySelectorAll('*')) {
-        if (element.shadowRoot) search(element.shadowRoot)
-        if (!element.checkVisibility({ visibilityProperty: true })) continue
-        const { right } = element.getBoundingClientRect()
-        if (element.localName === 'app-button' && right > innerWidth) found.push(element.outerHTML)
-        for (const text of element.childNodes) {
-          if (!(text instanceof Text)) continue
-          for (const { 0: word, index } of text.data.matchAll(/[^\s-]+/g)) {
-            const range = new Range()
-            range.setStart(text, index)
-            range.setEnd(text, index + word.length)
-            const lines = new Set([...range.getClientRects()].map(({ top }) => Math.round(top)))
-            if (lines.size > 1) found.push(word)
-          }
-        }
-      }
-    }
-    search(document)
-    return found
-  })
-
 test('with large text on a small phone, words stay whole and the feedback is short', async ({
   page,
 }) => {
   const check = (screen: string) => expectNone(() => misfits(page), screen)
   await page.setViewportSize({ width: 320, height: 568 })
   await check('home with the usual text size')
-  const browser = await page.context().newCDPSession(page)
-  await browser.send('Page.setFontSizes', { fontSizes: { standard: 32, fixed: 26 } })
+  await setTextSize(page, 32)
   await open(page)
   await check('home')
   await tapInTab(button(page, /^Physics/))

@@ -20,3 +20,35 @@ export const expectNone = (find: () => Promise<string[]>, screen: string) =>
 /** Checks the page with all rules, or with those in the options. */
 export const check = (page: Page, screen: string, options: RunOptions = {}) =>
   expectNone(() => problemsOn(page, options), screen)
+
+/** Words that are broken over two lines, and buttons that leave the page. */
+export const misfits = (page: Page) =>
+  page.evaluate(() => {
+    const found: string[] = []
+    const search = (root: ParentNode) => {
+      for (const element of root.querySelectorAll('*')) {
+        if (element.shadowRoot) search(element.shadowRoot)
+        if (!element.checkVisibility({ visibilityProperty: true })) continue
+        const { right } = element.getBoundingClientRect()
+        if (element.localName === 'app-button' && right > innerWidth) found.push(element.outerHTML)
+        for (const text of element.childNodes) {
+          if (!(text instanceof Text)) continue
+          for (const { 0: word, index } of text.data.matchAll(/[^\s-]+/g)) {
+            const range = new Range()
+            range.setStart(text, index)
+            range.setEnd(text, index + word.length)
+            const lines = new Set([...range.getClientRects()].map(({ top }) => Math.round(top)))
+            if (lines.size > 1) found.push(word)
+          }
+        }
+      }
+    }
+    search(document)
+    return found
+  })
+
+/** As set in the browser, whose usual size is 16. */
+export async function setTextSize(page: Page, standard: number) {
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('Page.setFontSizes', { fontSizes: { standard, fixed: standard } })
+}

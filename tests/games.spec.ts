@@ -1,6 +1,7 @@
 import { expect, type Page, test } from '@playwright/test'
+import type { ChoiceQuestion } from '../shared/questions/kinds/choice'
 import { answerRight, answerWrong, drag, leaveGame, swipe, waitOutDoubleTap } from './app'
-import { check } from './axe'
+import { check, expectNone, misfits, setTextSize } from './axe'
 
 /** Only the game screens, with a learner in memory. */
 const address = '/tests/pages/game.html'
@@ -619,4 +620,22 @@ test('formulas on tiles are as large as words, however long their source is', as
     all.map(each => Number.parseFloat(getComputedStyle(each).fontSize)),
   )
   expect(Math.min(...sizes)).toBeGreaterThan(16)
+})
+
+test('with large text, answers and tiles keep their words whole', async ({ page }) => {
+  await setTextSize(page, 32)
+  await page.setViewportSize({ width: 320, height: 568 })
+  await page.goto(`${address}?game=3`)
+  await page.locator('app-choice-question').evaluate(element => {
+    const asked = element as unknown as { question: ChoiceQuestion }
+    const { question } = asked
+    const choices = question.choices.map(choice => ({ ...choice, text: 'Liechtenstein' }))
+    asked.question = { ...question, choices }
+  })
+  await expect(choices(page).first()).toHaveText('Liechtenstein')
+  await expectNone(() => misfits(page), 'answers')
+  await page.setViewportSize({ width: 844, height: 390 })
+  await page.goto(`${address}?game=6`)
+  await expect(page.locator('app-matching-question .tile').first()).toBeVisible()
+  await expectNone(() => misfits(page), 'tiles')
 })

@@ -1,7 +1,10 @@
 import { css } from 'lit'
+import { isMath } from '../../../shared/basics/is-math'
+import { withoutTags } from '../../../shared/basics/plain-text'
 import { readableOn, usualColors } from '../../../shared/learning/settings'
 import type { UserSetting } from '../../../shared/records'
 import { usableFont } from '../../../shared/records/repairs'
+import { longestIn } from '../../widgets/layout/fit-words'
 
 /** Applies the learner's card colours and text size (as `--card-size`) to an element. */
 export function useCardLook({ style }: HTMLElement, setting: UserSetting) {
@@ -25,6 +28,10 @@ export const paper = css`
   }
 `
 
+/** So that a large text gets smaller where its longest word would be broken. A formula isn't as long as its source. */
+export const longestWordOf = (texts: readonly string[]) =>
+  `--longest-word: ${longestIn(texts.map(text => (isMath(text) ? '' : withoutTags(text))))}`
+
 /**
  * Styles the question as a card in the colour of its subject, or in the learner's own. It takes the free
  * height, so that the answers are near the thumb.
@@ -39,7 +46,10 @@ export const asked = css`
     border-radius: var(--radius-l);
     background: var(--card-background, var(--subject-soft));
     color: var(--card-color, inherit);
-    font-size: var(--question-size);
+    font-size: min(
+      var(--question-size),
+      max(0.8rem, 16px, (var(--column, 100vw) - 64px) / (0.6 * var(--longest-word, 1)))
+    );
     font-weight: var(--weight-medium);
     line-height: 1.3;
     text-align: center;

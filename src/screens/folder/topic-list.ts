@@ -191,7 +191,7 @@ export class TopicList extends LitElement {
       }
       .tiles {
         display: grid;
-        grid-template-columns: repeat(auto-fill, minmax(min(100%, max(8.25rem, 18%)), 1fr));
+        grid-template-columns: repeat(auto-fill, minmax(min(100%, max(8.25rem, 13ch, 18%)), 1fr));
         gap: var(--space-3);
       }
       /* Up to three tiles share a row, on a laptop beside the next step and on a tablet below it. */

@@ -168,6 +168,7 @@ export class Tabs extends LitElement {
           linear-gradient(-90deg, var(--more), transparent) right / 32px 100% no-repeat,
           var(--color-dark);
         color: var(--color-on-dark-soft);
+        font-size: var(--text-xs);
         scrollbar-width: none;
       }
       button {
@@ -242,7 +243,7 @@ export class Tabs extends LitElement {
         }
         .strip {
           flex-direction: column;
-          width: 6rem;
+          width: max(6rem, 12ch);
           padding-block: var(--space-2) var(--safe-bottom);
           overflow: hidden auto;
           background: var(--color-dark);

@@ -41,8 +41,9 @@ export class BucketPicker extends LitElement {
     css`
       :host {
         display: grid;
-        grid-template-columns: repeat(auto-fit, minmax(max(var(--least-share, 30%), 4.75rem), 1fr));
+        grid-template-columns: repeat(auto-fit, minmax(max(var(--least-share, 30%), 4.75rem, 11ch), 1fr));
         gap: var(--space-2);
+        font-size: var(--text-xs);
       }
       button {
         position: relative;
@@ -65,7 +66,6 @@ export class BucketPicker extends LitElement {
         font-variant-numeric: tabular-nums;
       }
       span {
-        font-size: var(--text-xs);
         overflow-wrap: break-word;
       }
       /* The colours of the boxes, at a fifth of their strength. */

@@ -9,7 +9,7 @@ import { hearsWords } from '../../../core/settings'
 import { player } from '../../../data/media/player'
 import { controls } from '../../../widgets/controls/controls'
 import '../../../widgets/signs/icons'
-import { asked, fillsHeight, tones } from '../../parts/card-look'
+import { asked, fillsHeight, longestWordOf, tones } from '../../parts/card-look'
 import { QuestionElement } from '../../parts/question-element'
 import { heardOf } from '../../parts/side'
 import { spokenAnswers } from './spoken'
@@ -30,6 +30,7 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
     const isShort = !spoken && choices.every(({ text }) => text.length === 1)
     return html`<app-side
         class="front"
+        style=${longestWordOf([front.text])}
         part="front"
         zoom
         speaks
@@ -44,7 +45,7 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
         }}
       ></app-side>
       ${rightCount > 1 ? html`<p>${text('selectAnswersCount', rightCount)}</p>` : nothing}
-      <div class=${classMap({ choices: true, several: rightCount > 1, short: isShort })} style="--count: ${choices.length}">${choices.map((choice, index) => this.choice(choice, index, isShort, spoken?.answers[index]))}</div>
+      <div class=${classMap({ choices: true, several: rightCount > 1, short: isShort })} style="--count: ${choices.length}; ${longestWordOf(choices.map(({ text }) => text))}">${choices.map((choice, index) => this.choice(choice, index, isShort, spoken?.answers[index]))}</div>
       ${
         isShort && choices.some(({ by }) => by)
           ? html`<div class="names">${choices.map(({ by, text }) => (by ? html`<small><b>${text}</b> ${by}</small>` : nothing))}</div>`
@@ -113,7 +114,10 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
         border-radius: var(--radius-m);
         background: var(--card-background, var(--color-surface));
         color: var(--card-color, var(--color-text));
-        font-size: max(1rem, 0.8 * var(--question-size));
+        font-size: min(
+          max(1rem, 0.8 * var(--question-size)),
+          max(0.8rem, 16px, (var(--column, 100vw) - 80px - 1.5rem) / (0.6 * var(--longest-word)))
+        );
         line-height: 1.35;
       }
       .spoken {
@@ -180,6 +184,7 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
       /* On a phone in landscape, the answers are beside the question. */
       @media (max-height: 30rem) and (orientation: landscape) {
         :host {
+          --column: calc(min(100vw, var(--page-width)) / 2 + var(--space-2));
           display: grid;
           grid-template: 1fr / repeat(2, minmax(0, 1fr));
         }

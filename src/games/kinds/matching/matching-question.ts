@@ -242,7 +242,7 @@ export class MatchingQuestionView extends QuestionElement<MatchingQuestion, read
       .short {
         max-height: calc(var(--count) / var(--columns) * (14rem - 5rem * var(--pictured) + var(--space-3)));
       }
-      @media (orientation: landscape) and (max-height: 35rem) {
+      @media (orientation: landscape) and (max-height: 35rem) and (min-width: 34rem) {
         .tiles {
           --columns: 4;
           --room: calc(min(100vw, var(--page-width)) / 4 - 42px);
