@@ -51,6 +51,7 @@ export abstract class TopicListActivity<N extends 'home' | 'folder'> extends Act
 
   /** The notebooks whose lists are kept up to date. */
   private readonly followed = new Set<Id>()
+  private isApproving = false
 
   protected get shelf() {
     return this.view.shelves[this.selected]!
@@ -226,7 +227,16 @@ export abstract class TopicListActivity<N extends 'home' | 'folder'> extends Act
     return this.shelf.topics?.filter(topic => topic.id !== id) ?? []
   }
 
+  /** The second tap of a double tap would find that the text doesn't wait any more. */
   private async approve(topic: Topic) {
+    if (this.isApproving) return
+    this.isApproving = true
+    await this.publish(topic).finally(() => {
+      this.isApproving = false
+    })
+  }
+
+  private async publish(topic: Topic) {
     const { folder } = this.shelf
     const answer = await tasks()
       .then(part => part.approveTask(folder, topic))
