@@ -157,6 +157,23 @@ test('screen readers say the message of a dialog when it opens', async ({ page }
   await expect(dialog).toHaveAccessibleDescription(message)
 })
 
+test('a number at the edge is seen whole when a key reaches it', async ({ page }) => {
+  await openKit(page)
+  await page.evaluate(async () => {
+    await import('/src/games/playing/question-numbers.ts' as string)
+    const numbers = document.createElement('app-question-numbers')
+    Object.assign(numbers, { round: { index: 0, states: Array(13).fill({}) } })
+    numbers.style.width = '340px'
+    document.body.prepend(numbers)
+  })
+  const number = (name: number) =>
+    page.getByRole('button', { name: `Question ${name}`, exact: true })
+  await number(7).focus()
+  await page.keyboard.press('Tab')
+  await expect(number(8)).toBeFocused()
+  await expect(number(8)).toBeInViewport({ ratio: 1 })
+})
+
 test('a note that arrives late does not replace what was typed', async ({ page }) => {
   await openKit(page)
   await open(page, 'note')

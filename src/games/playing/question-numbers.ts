@@ -2,6 +2,7 @@ import { css, html, LitElement, type PropertyValues } from 'lit'
 import { customElement, property } from 'lit/decorators.js'
 import { labelled, text } from '../../../shared/texts'
 import { controls } from '../../widgets/controls/controls'
+import { showFocused } from '../../widgets/controls/show-focused'
 import { keepSwipes } from '../../widgets/layout/sideways'
 import { tell } from '../../widgets/tell'
 import { Swipe } from '../parts/swipe'
@@ -44,6 +45,7 @@ export class QuestionNumbers extends LitElement {
         aria-current=${position === index}
         aria-label=${result ? labelled(label, text(result === 'right' ? 'correct' : 'incorrect')) : label}
         @click=${() => tell(this, 'question', position)}
+        @focus=${showFocused}
       ><span>${position + 1}</span></button>`
     })
   }

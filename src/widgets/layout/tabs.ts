@@ -1,6 +1,7 @@
 import { css, html, LitElement, nothing, type PropertyValues } from 'lit'
 import { customElement, property, query } from 'lit/decorators.js'
 import { controls } from '../controls/controls'
+import { showFocused } from '../controls/show-focused'
 import '../signs/icons'
 import type { IconName } from '../signs/icons'
 import { tell } from '../tell'
@@ -52,6 +53,7 @@ export class Tabs extends LitElement {
           role="tab"
           aria-selected=${position === this.selected}
           @click=${() => this.select(position)}
+          @focus=${showFocused}
         >
           ${
             picture
