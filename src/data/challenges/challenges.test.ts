@@ -6,11 +6,20 @@ import { refusals } from '../../../shared/wire/refusals'
 import { ownAppId } from '../../core/edition'
 import { beginSession } from '../../core/session'
 import { setUi } from '../../core/ui'
+import { network } from '../../device/network'
 import { notifications } from '../../device/notifications'
 import { ask, CallFailure } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
 import { useDatabases } from '../sync/databases'
-import { isHeldBack, keepRun, keptRuns, recordRun, renewReminder, sendPlayed } from './challenges'
+import {
+  isHeldBack,
+  keepRun,
+  keptRuns,
+  recordRun,
+  renew,
+  renewReminder,
+  sendPlayed,
+} from './challenges'
 
 vi.mock('../../remote', async original => ({ ...(await original()), ask: vi.fn() }))
 
@@ -132,4 +141,19 @@ test('a planned reminder is taken back when its challenge was played, also witho
   await keepRun(run)
   await recordRun(run)
   await vi.waitFor(() => expect(titles()).toEqual([]))
+})
+
+test('whoever looks at a challenge sees how it ended, however slow the service is', async () => {
+  vi.useFakeTimers()
+  vi.spyOn(network, 'isOnline', 'get').mockReturnValue(true)
+  const known = ChallengeCoupleInfo.create({ id: '7', status: 1 })
+  const result = ChallengeCoupleInfo.copy(known, { status: 2 })
+  vi.mocked(ask).mockReset()
+  vi.mocked(ask).mockImplementation(
+    () => new Promise(resolve => setTimeout(resolve, 10_000, { result })),
+  )
+  const found = Promise.all([renew(known), renew(known, new AbortController().signal)])
+  await vi.advanceTimersByTimeAsync(10_000)
+  vi.useRealTimers()
+  expect((await found).map(couple => couple?.status)).toEqual([1, 2])
 })

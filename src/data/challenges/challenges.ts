@@ -109,10 +109,13 @@ export async function loadCouple(id: string): Promise<ChallengeCoupleInfo | unde
 const timeoutMs = 3000
 
 /**
- * Returns the challenge as the service has it now, or as it is known here if there is no answer soon.
- * Returns nothing, and says so, if it was rejected or deleted meanwhile.
+ * Returns the challenge as the service has it now, or as it is known here if there is no answer soon. With a signal, it
+ * waits for the answer until that is aborted. Returns nothing, and says so, if it was rejected or deleted meanwhile.
  */
-export async function renew(couple: ChallengeCoupleInfo): Promise<ChallengeCoupleInfo | undefined> {
+export async function renew(
+  couple: ChallengeCoupleInfo,
+  signal?: AbortSignal,
+): Promise<ChallengeCoupleInfo | undefined> {
   if (!network.isOnline) return couple
   const id = couple.id!
   const late = new Promise<ChallengeCoupleInfo>(resolve => setTimeout(resolve, timeoutMs, couple))
@@ -120,8 +123,8 @@ export async function renew(couple: ChallengeCoupleInfo): Promise<ChallengeCoupl
     ({ result }) => result && named(result),
     () => couple,
   )
-  const current = await Promise.race([asked, late])
-  if (current) return current
+  const current = await (signal ? asked : Promise.race([asked, late]))
+  if (current || signal?.aborted) return current
   for (const list of challenges()) list.remove(id)
   ui.toast(text('challengeGone'))
   return undefined

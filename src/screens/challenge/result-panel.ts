@@ -92,7 +92,7 @@ export class ChallengeResult extends Dialog {
   private async renew() {
     const { couple, signal } = this
     if (!couple?.id || this.waits) return
-    const current = await renew(couple)
+    const current = await renew(couple, signal)
     if (signal.aborted) return
     if (!current) return this.hide()
     if (!this.game && !isToPlay(current)) {
