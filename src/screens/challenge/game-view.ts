@@ -120,8 +120,18 @@ export class ChallengeGameView extends View {
     const question = this.renderRoot.querySelector<HTMLElement>('.question')
     question?.focus({ preventScroll: true })
     this.screenElement.scrollTop = 0
+    void this.fit()
+  }
+
+  private fit() {
     const { offsetHeight } = this.renderRoot.querySelector('footer')!
-    fitQuestion(this.screenElement, settings(), [offsetHeight], offsetHeight)
+    return fitQuestion(this.screenElement, settings(), [offsetHeight], offsetHeight)
+  }
+
+  protected override firstUpdated() {
+    super.firstUpdated()
+    // The phone may be turned while the clock runs.
+    new ResizeObserver(() => this.fit()).observe(this)
   }
 
   static override styles = [
