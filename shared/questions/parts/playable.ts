@@ -8,8 +8,9 @@ const isTask = ({ type }: Card) => type === TopicType.speaking || type === Topic
 
 /** Whether a practice can ask the card. */
 export function isPlayable(card: Card) {
+  if (isPassage(card) && card.childCards.length) return true
   if (isTask(card)) return isShown(frontOf(card))
-  return isPassage(card) ? card.childCards.length > 0 : isComplete(card)
+  return !isPassage(card) && isComplete(card)
 }
 
 /** Whether the answer to the card can be checked. */
