@@ -56,7 +56,7 @@ export const friends = defineMethods({
       await people.mustExist(friendId)
       const known = await addedBy(store, own)
       if (known.includes(friendId)) return
-      if (known.length >= mostFriends) throw new Refused('impossible', 'The list is full')
+      if (known.length >= mostFriends) throw new Refused('noRoom', 'The list is full')
       await limitStrangers(context, own, [friendId])
       const time = Date.now()
       const sql = 'INSERT INTO Friend VALUES(?, ?, ?) ON CONFLICT DO NOTHING'

@@ -52,6 +52,20 @@ test('notices of a year are kept, and a hundred before', async () => {
   expect(kept).toEqual({ count: 166, oldest: now - 464.5 * dayMs })
 })
 
+test('whoever has no room for another friend is told so, and not that this one is gone', async () => {
+  const [ann, bob] = [await learner('ann-popular'), await learner('bob-late')]
+  const add = (friendId: string) => ann.call('addFriends', { userId: ann.userId, friendId })
+  await withStore(store =>
+    store.write(async () => {
+      for (let friend = 0; friend < 5000; friend++) {
+        await store.put('Friend', { userId: ann.userId, friendId: `friend ${friend}`, since: 1 })
+      }
+    }),
+  )
+  await expect(add(bob.userId)).rejects.toMatchObject({ code: refusals.noRoom })
+  await expect(add('nobody')).rejects.toMatchObject({ code: refusals.impossible })
+})
+
 test('a device stays signed in for months without a network, and is told when that was too long', async () => {
   const phone = await learner('nomad-nina')
   const { userId } = phone
