@@ -98,7 +98,8 @@ export class ChallengeResult extends Dialog {
     if (!this.game && !isToPlay(current)) {
       this.game = readGame((await loadGame(current.gameId!))?.dataJson ?? '')
     }
-    this.couples = [current]
+    // Without an answer, what was asked later may have brought news.
+    if (current !== couple) this.couples = [current]
   }
 
   /** Undefined for a challenge with several opponents, which is shown as a whole. */
