@@ -182,6 +182,14 @@ test('the topic that a learner has chosen is not proposed to the next one', asyn
   expect(await preferences.get('chosenTopic')).toBe('7')
   await phone.logOut()
   expect(await preferences.get('chosenTopic')).toBe('')
+
+  // After the end of a session, somebody else can sign in without a log-out before.
+  expect(await phone.signIn('choosing', form.password)).toBe(true)
+  await preferences.set('chosenTopic', '7')
+  expect(await phone.signIn('choosing', form.password)).toBe(true)
+  expect(await preferences.get('chosenTopic')).toBe('7')
+  await phone.signUp({ ...form, account: 'choosing-next' })
+  expect(await preferences.get('chosenTopic')).toBe('')
 })
 
 test('a game that the app ended in waits for its learner', async () => {
