@@ -51,7 +51,7 @@ export abstract class TopicListActivity<N extends 'home' | 'folder'> extends Act
 
   /** The notebooks whose lists are kept up to date. */
   private readonly followed = new Set<Id>()
-  private isApproving = false
+  private readonly approving = new Set<Id>()
 
   protected get shelf() {
     return this.view.shelves[this.selected]!
@@ -229,11 +229,10 @@ export abstract class TopicListActivity<N extends 'home' | 'folder'> extends Act
 
   /** The second tap of a double tap would find that the text doesn't wait any more. */
   private async approve(topic: Topic) {
-    if (this.isApproving) return
-    this.isApproving = true
-    await this.publish(topic).finally(() => {
-      this.isApproving = false
-    })
+    const id = topic.id!
+    if (this.approving.has(id)) return
+    this.approving.add(id)
+    await this.publish(topic).finally(() => this.approving.delete(id))
   }
 
   private async publish(topic: Topic) {
