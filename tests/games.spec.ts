@@ -92,7 +92,11 @@ test('screen readers say the question, what was right, and the result', async ({
 })
 
 for (const [game, asked, told] of [
-  ['game=4', /^(hot|the day after Monday) /, /Answer: (cold|Tuesday) minus 1 point/],
+  [
+    'game=4',
+    /^(Rivers and capitals hot|the day after Monday) /,
+    /Answer: (cold|Tuesday) minus 1 point/,
+  ],
   [
     'game=5',
     /^Put the words in order Your answer/,
