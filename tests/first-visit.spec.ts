@@ -203,6 +203,20 @@ test('an interrupted game counts as soon as the part that saves it arrives', asy
   await page.context().close()
 })
 
+test('home does not wait for the part that saves an interrupted game', async ({ browser }) => {
+  const page = await openWithout(browser, /never/, () => {})
+  await answerRight(page)
+  await expect(button(page, 'Continue')).toBeVisible()
+  await page.context().route(/first-question/, () => {})
+  const first = Promise.race([
+    page.waitForEvent('requestfailed', request => /first-question/.test(request.url())),
+    page.waitForEvent('load').then(() => page.locator('app-next-step .big').first().waitFor()),
+  ])
+  await page.reload()
+  expect(await first, 'home comes before the request is given up').toBeUndefined()
+  await page.context().close()
+})
+
 test('a log-out whose parts got lost on their way says so once', async ({ browser }) => {
   const context = await browser.newContext({ hasTouch: true, serviceWorkers: 'block' })
   const page = await context.newPage()

@@ -19,6 +19,7 @@ import { Retry } from '../data/sync/retry'
 import { analytics } from '../device/analytics'
 import { app } from '../device/app'
 import { network } from '../device/network'
+import { areFilesHere } from '../device/part-files'
 import { isPhoneApp } from '../device/platform'
 import { storedNumber } from '../device/preferences'
 import { followFullScreen } from '../device/screen'
@@ -130,8 +131,9 @@ async function prepare() {
   // Started first: the databases open in a worker while the page is being drawn.
   const [storage] = await Promise.all([openStorage(await isNewDevice()), greetLearner()])
   await restoreUser()
-  const saved = new AbortController()
-  await persistently(() => saveLostGame().then(() => saved.abort()), saved.signal)()
+  const saving = persist(saveLostGame)
+  // Otherwise the part that does so comes from the network, and home is drawn again when the game is saved.
+  if (areFilesHere()) await saving
   return storage
 }
 
@@ -148,19 +150,20 @@ async function saveLostGame() {
   if (currentPlace()?.name !== 'game') await recordLostGame()
 }
 
-/** On a slow line, a part of the app may not have arrived. The returned function tries again then. */
-function persistently(work: () => Promise<unknown>, signal: AbortSignal) {
-  const retry = new Retry(() => run(), signal)
+/** Repeats work until it succeeds: on a slow line, a part of the app may not have arrived. Resolves after the first try. */
+function persist(work: () => Promise<unknown>): Promise<void> {
+  const done = new AbortController()
+  const retry = new Retry(() => run(), done.signal)
   const run = () =>
     work().then(
-      () => retry.startAnew(),
+      () => done.abort(),
       error => {
         console.warn(error)
         retry.planAfterFailure()
       },
     )
-  on('OnlineAgainEvent', run, signal)
-  return run
+  on('OnlineAgainEvent', run, done.signal)
+  return run()
 }
 
 /** Renders all elements again in the new language, without losing their state. */
@@ -201,7 +204,7 @@ async function openFirstScreen() {
   // The service may have answered before there were any panels.
   if (session().isRefused) panels.signInAgain(false)
   openParked()
-  const follow = persistently(followNews, forever)
+  const follow = () => persist(followNews)
   void follow()
   onSession(follow, forever)
 }
