@@ -65,12 +65,11 @@ export function countGames(
   let between = gamesBetweenTexts
   for (const { inTexts, short, time } of games) {
     const isTest = parents.get(time)?.some(({ parentId }) => testFolders.has(parentId!))
-    const isText = inTexts.size > 0 && !short.size
-    const isAlone = isTest || isText
+    const isText = !isTest && inTexts.size > 0 && !short.size
     // A text is short, but a whole game. A test may have been left after its first question.
-    const share = isText && !isTest ? 1 : Math.min((short.size + inTexts.size) / size, 1)
+    const share = isText ? 1 : Math.min((short.size + inTexts.size) / size, 1)
     if (time >= midnight) today += share
-    between = isAlone ? 0 : between + share
+    between = isTest || isText ? 0 : between + share
   }
   return { today, isTimeForText: Math.round(between) >= gamesBetweenTexts }
 }

@@ -68,7 +68,8 @@ export async function attempt(work: () => Promise<unknown>, gone?: string): Prom
   }
 }
 
-const isGone = (error: unknown) => (error as { code?: unknown }).code === refusals.impossible
+/** Whether the service refuses since what a request is about was deleted. */
+export const isGone = (error: unknown) => (error as { code?: unknown }).code === refusals.impossible
 
 /** Shows why an action of the learner failed. */
 export function tellFailure(

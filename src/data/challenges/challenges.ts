@@ -1,6 +1,7 @@
 import { groupBy } from '../../../shared/basics/group'
 import { shuffled } from '../../../shared/basics/random'
 import { newUuid } from '../../../shared/basics/uuid'
+import { within } from '../../../shared/basics/within'
 import { EditionConfig } from '../../../shared/editions/config'
 import {
   type ChallengeRun,
@@ -29,7 +30,7 @@ import { ownAppId, perEdition } from '../../core/edition'
 import { fire } from '../../core/events'
 import type { CardIds } from '../../core/places'
 import { displayName, isLoggedIn, perSession, session, userId } from '../../core/session'
-import { ui } from '../../core/ui'
+import { isGone, ui } from '../../core/ui'
 import { network } from '../../device/network'
 import { notifications } from '../../device/notifications'
 import { gamesElsewhere } from '../../device/windows'
@@ -118,12 +119,11 @@ export async function renew(
 ): Promise<ChallengeCoupleInfo | undefined> {
   if (!network.isOnline) return couple
   const id = couple.id!
-  const late = new Promise<ChallengeCoupleInfo>(resolve => setTimeout(resolve, timeoutMs, couple))
   const asked = ask('getChallengeCoupleInfo', { id }).then(
     ({ result }) => result && named(result),
     () => couple,
   )
-  const current = await (signal ? asked : Promise.race([asked, late]))
+  const current = await (signal ? asked : within(timeoutMs, asked, couple))
   if (current || signal?.aborted) return current
   for (const list of challenges()) list.remove(id)
   ui.toast(text('challengeGone'))
@@ -360,7 +360,7 @@ async function sendAll() {
       }
       console.warn('A challenge was refused:', error)
       // Nobody is left of those who were challenged.
-      const isAlone = !run.received && error.code === refusals.impossible
+      const isAlone = !run.received && isGone(error)
       ui.toast(text(run.received ? 'challengeGone' : isAlone ? 'personGone' : 'errorOccurred'))
     }
     if (run.received) done.add(run.received.coupleId)

@@ -4,15 +4,13 @@ import { live } from 'lit/directives/live.js'
 import { TalkType } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { labelled, text } from '../../../shared/texts'
-import { refusals } from '../../../shared/wire/refusals'
 import { on } from '../../core/events'
 import { maySend, panels } from '../../core/panels'
 import { currentPlace, goTo } from '../../core/places'
 import { userId } from '../../core/session'
-import { attempt, tellFailure, ui } from '../../core/ui'
+import { attempt, isGone, tellFailure, ui } from '../../core/ui'
 import { learner } from '../../data/learner/learner'
 import { imageOf, type Talk, type TalkEntry } from '../../data/people/talk'
-import type { CallFailure } from '../../remote'
 import { controls } from '../../widgets/controls/controls'
 import { choosePicture } from '../../widgets/media/choose-picture'
 import type { IconName } from '../../widgets/signs/icons'
@@ -208,8 +206,7 @@ export class TalkView extends LitElement {
     try {
       await work()
     } catch (error) {
-      const isGone = (error as CallFailure).code === refusals.impossible
-      tellFailure(error, isGone ? text(this.gone) : undefined, unreachable)
+      tellFailure(error, isGone(error) ? text(this.gone) : undefined, unreachable)
     }
   }
 
