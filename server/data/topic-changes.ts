@@ -262,7 +262,7 @@ export class TopicChanges {
     const mark = await this.store.nextMark('')
     const earlier = await this.sharedCopy(setId!)
     const own = await this.tables.cards.select(
-      `parentId = ? AND userId = ? AND status = ${Status.published} ORDER BY orderIndex`,
+      `parentId = ? AND userId = ? AND status = ${Status.published} ORDER BY orderIndex, lastUpdate`,
       setId,
       userId,
     )
