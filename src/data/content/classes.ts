@@ -10,6 +10,7 @@ import {
 import { Course, DocumentInfo, News, Topic, type UserCourse } from '../../../shared/records'
 import { NewsPlatform, Status, TopicType } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
+import { refusals } from '../../../shared/wire/refusals'
 import { appId, ownAppId } from '../../core/edition'
 import { currentUser, displayName, isLoggedIn, session, userId } from '../../core/session'
 import { network } from '../../device/network'
@@ -18,6 +19,7 @@ import { among } from '../../storage/store'
 import { learner } from '../learner/learner'
 import { keepMemberships } from '../learner/memberships'
 import { databases } from '../sync/databases'
+import { codeOf } from '../sync/exchange'
 import { Listing } from '../sync/listing'
 
 const courses = () => databases().content.store(Course)
@@ -82,13 +84,16 @@ export const accessTo = ({ id }: Course) => accessLevel(currentUser(), id!)
 /** Joins an open course, or asks to join a closed one. Returns the updated course. */
 export async function joinCourse(course: Course): Promise<Course> {
   const { signal } = session()
-  const kind = course.status === CourseStatus.open ? Joining.enter : Joining.ask
-  const joined = await call('joinCourse', {
-    userId: userId(),
-    courseId: course.id,
-    kind,
-    fee: course.cost,
-  })
+  const { cost: fee, id: courseId, status } = course
+  const join = (kind: number) => call('joinCourse', { userId: userId(), courseId, kind, fee })
+  const joined =
+    status === CourseStatus.open
+      ? await join(Joining.enter).catch(error => {
+          // The course may have been closed since this device loaded it.
+          if (codeOf(error) !== refusals.notAllowed || signal.aborted) throw error
+          return join(Joining.ask)
+        })
+      : await join(Joining.ask)
   if (!joined) throw new Error('The service knows no such course')
   if (signal.aborted) return course
   for (const membership of joined.memberships) {
