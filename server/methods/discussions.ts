@@ -209,7 +209,7 @@ async function mustFit(
   }
   await talks.mustBeOpen(parentId, caller)
   if (above && (await countUpTo(store, mostReplies, 'parentId = ?', parentId)) >= mostReplies) {
-    throw new Refused('impossible', 'This has too many replies')
+    throw new Refused('notAllowed', 'This has too many replies')
   }
   return above
 }

@@ -31,6 +31,7 @@ const { database, guest, learner, noticesOf } = useService()
 
 const impossible = expect.objectContaining({ code: refusals.impossible })
 const needsAccount = expect.objectContaining({ code: refusals.needsAccount })
+const notAllowed = expect.objectContaining({ code: refusals.notAllowed })
 /** On a busy machine, what happens during a transaction may take longer than one can usually be still. */
 const allowStillness = 'SET LOCAL idle_in_transaction_session_timeout = 0'
 
@@ -497,7 +498,7 @@ test('heaps of requests, replies and stored texts are cut short', async () => {
   })
   await store.close()
   const reply = Discussion.create({ ...row, parentId: '81' })
-  await expect(device.call('insert', { discussion: reply })).rejects.toEqual(impossible)
+  await expect(device.call('insert', { discussion: reply })).rejects.toEqual(notAllowed)
 
   const topic = await device.call('addNewTopicServer', { topic: Topic.create({ appId }) })
   const parentId = topic!.id

@@ -54,22 +54,35 @@ export async function withLoading<T>(work: () => Promise<T>): Promise<T> {
   }
 }
 
+/** What is read of a `CallFailure` and other errors. */
+interface Failure {
+  readonly code?: unknown
+  readonly problem?: unknown
+}
+
 /**
  * Runs a task and shows a message if it fails: `gone` if the service refuses since what this is about was deleted. Returns
  * whether it succeeded.
  */
-export async function attempt(work: () => Promise<unknown>, gone?: string): Promise<boolean> {
+export async function attempt(
+  work: () => Promise<unknown>,
+  gone?: string,
+  unreachable?: string,
+): Promise<boolean> {
   try {
     await work()
     return true
   } catch (error) {
-    tellFailure(error, isGone(error) ? gone : undefined)
+    tellFailure(error, isGone(error) ? gone : undefined, unreachable)
     return false
   }
 }
 
-/** Whether the service refuses since what a request is about was deleted. */
-export const isGone = (error: unknown) => (error as { code?: unknown }).code === refusals.impossible
+/** Whether the service refuses since what a request is about was deleted. A refused file can have the same code. */
+export function isGone(error: unknown) {
+  const { code, problem } = (error ?? {}) as Failure
+  return problem === 'refused' && code === refusals.impossible
+}
 
 /** Shows why an action of the learner failed. */
 export function tellFailure(
@@ -78,11 +91,13 @@ export function tellFailure(
   unreachable = text('unreachable'),
 ) {
   console.error(error)
-  const { code, problem } = (error ?? {}) as { code?: unknown; problem?: unknown }
+  const { code, problem } = (error ?? {}) as Failure
   // The learner is being logged out, and told why.
   if (code === refusals.locked) return
   if (code === refusals.needsAccount) panels.signInAgain(true)
   else if (code === refusals.tooManyAttempts) ui.toast(text('tooManyAttempts'))
+  else if (problem === 'refusedFile') ui.toast(text('uploadRefused'))
+  else if (code === refusals.noRoom) ui.toast(text('accountFull'))
   else if (problem === 'offline') ui.toast(text('offlineMode'))
   else if (problem === 'full') ui.toast(text('storageFull'))
   else ui.toast(problem === 'network' ? unreachable : otherwise)

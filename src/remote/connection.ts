@@ -130,7 +130,9 @@ export async function post({
     })
     if (response.status !== 200) {
       const { status, statusText } = response
-      throw new CallFailure('network', `${status} ${statusText}`, status)
+      // A proxy's refusal would look like one by the service, which sends its own within a response.
+      const code = status < 500 ? undefined : status
+      throw new CallFailure('network', `${status} ${statusText}`, code)
     }
     const answer = await read(response, () => timeout.restart())
     const newMark = response.headers.get(markHeader)

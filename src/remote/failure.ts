@@ -4,14 +4,15 @@ import { passingRefusals } from '../../shared/wire/refusals'
 /**
  * Why a call failed:
  * - `offline`: the device has no network, so nothing was sent
- * - `network`: there was no response, or it wasn't from the service; `code` is its HTTP status, if any
+ * - `network`: there was no response, or it wasn't from the service; `code` is its HTTP status from 500 on
  * - `incompatible`: the app and the service have different versions
  * - `serialization`: the arguments can't be converted
  * - `damaged`: the response is invalid
  * - `refused`: the service refused the request; `code` is one of `refusals`
+ * - `refusedFile`: the same for a picture or recording; `code` is one of `refusals` or another HTTP status
  */
 export type CallProblem =
-  'offline' | 'network' | 'incompatible' | 'serialization' | 'damaged' | 'refused'
+  'offline' | 'network' | 'incompatible' | 'serialization' | 'damaged' | 'refused' | 'refusedFile'
 
 /** The status of a request that was given up, because nothing has arrived for too long. */
 export const noAnswer = 408
@@ -31,7 +32,7 @@ export class CallFailure extends Error {
 /** Whether the service would refuse the same request again. */
 export const isRefusedForGood = (error: unknown) =>
   error instanceof CallFailure &&
-  error.problem === 'refused' &&
+  (error.problem === 'refused' || error.problem === 'refusedFile') &&
   !passingRefusals.includes(error.code)
 
 const problems: Record<WireProblem, CallProblem> = {

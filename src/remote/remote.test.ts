@@ -1,9 +1,11 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { Course, Topic, UserInfo } from '../../shared/records'
+import { text } from '../../shared/texts'
 import { markHeader, requestHeader, sessionHeader } from '../../shared/wire/headers'
+import { refusals } from '../../shared/wire/refusals'
 import { readRequest, writeException, writeRefusal, writeReply } from '../../shared/wire/wire'
 import { beginAsGuest } from '../core/session'
-import { setUi } from '../core/ui'
+import { attempt, setUi } from '../core/ui'
 import { ask, type CallFailure, call, connect, isServiceThere, loadFormat } from '.'
 
 type Step = () => Response | Promise<Response>
@@ -96,6 +98,25 @@ test('each kind of failure reaches the caller, and is sent again only where that
     expect(await failureOf(call('getTopicByIds', { ids: ['7'] }))).toBe(problem)
     expect(requests).toHaveLength(sent)
     expect(said).toEqual(['loading', ...words, 'done'])
+  }
+})
+
+test('a failure is told as what it is, and a proxy’s refusal is not the service’s', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const cases: [Step, said: string][] = [
+    [ok(writeException(refusals.impossible, 'Nobody')), 'Gone'],
+    [ok(writeException(refusals.noRoom, 'Full')), text('accountFull')],
+    [ok(writeException(refusals.notAllowed, 'Not yours')), text('errorOccurred')],
+    ...[400, 401, 423].map((status): [Step, string] => [
+      () => new Response('Bad Request', { status }),
+      text('unreachable'),
+    ]),
+  ]
+  for (const [step, words] of cases) {
+    said = []
+    answerWith(step, step)
+    await attempt(() => call('getTopicByIds', { ids: ['7'] }), 'Gone')
+    expect(said.at(-1)).toBe(words)
   }
 })
 

@@ -38,5 +38,5 @@ async function post(address: string, body?: FormData, bytes = 0): Promise<string
   const { status } = response
   // A proxy may refuse what it lets through after its settings have changed.
   if (!response.headers.has(refusalHeader)) throw new CallFailure('network', `${status} ${text}`)
-  throw new CallFailure('refused', text, status)
+  throw new CallFailure(body ? 'refusedFile' : 'refused', text, status)
 }

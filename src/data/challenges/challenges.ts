@@ -359,9 +359,9 @@ async function sendAll() {
         continue
       }
       console.warn('A challenge was refused:', error)
-      // Nobody is left of those who were challenged.
-      const isAlone = !run.received && isGone(error)
-      ui.toast(text(run.received ? 'challengeGone' : isAlone ? 'personGone' : 'errorOccurred'))
+      // A new challenge is refused when nobody is left of those who were challenged.
+      const gone = run.received ? 'challengeGone' : 'personGone'
+      ui.toast(text(isGone(error) ? gone : 'errorOccurred'))
     }
     if (run.received) done.add(run.received.coupleId)
     await dropRun(run)

@@ -4,9 +4,11 @@ import { basename, join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startServer } from '../../../server/http/server'
 import { mediaAddress } from '../../../shared/basics/media'
+import { text } from '../../../shared/texts'
 import { refusalHeader } from '../../../shared/wire/headers'
 import { refusals } from '../../../shared/wire/refusals'
 import { beginAsGuest, beginSession, currentUser } from '../../core/session'
+import { attempt, setUi } from '../../core/ui'
 import { mediaFiles } from '../../device/media-files'
 import { network } from '../../device/network'
 import { connect, upload } from '../../remote'
@@ -161,6 +163,24 @@ test('what a proxy refuses is sent again later; what the service refuses stays h
   connect({ fetch })
   await uploads.sendAll()
   expect([await statusOf(never), await isOnlyHere(never)]).toEqual([404, true])
+})
+
+test('whoever sends a picture that the service refuses reads so, and not that its receiver is gone', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const said = new Set<string>()
+  setUi({ toast: text => said.add(text), ask: async () => undefined, loading: () => () => {} })
+  /** The beginning of a GIF that has 65,535 pixels in each direction. */
+  const huge = new Blob(['GIF89a', new Uint8Array([255, 255, 255, 255, 0, 0, 0])])
+  online.mockReturnValue(false)
+  const paths = [await learner().uploads.add(huge), await addOffline('one too many')]
+  const send = (path: string) => attempt(() => learner().uploads.send(path), text('personGone'))
+  expect(await send(paths[0]!)).toBe(false)
+  const full = { status: refusals.noRoom, headers: { [refusalHeader]: '507' } }
+  connect({ fetch: async () => new Response('The account has no room for more files', full) })
+  for (let time = 0; time < 2; time++) expect(await send(paths[1]!)).toBe(false)
+  connect({ fetch })
+  setUi(undefined)
+  expect([...said]).toEqual([text('uploadRefused')])
 })
 
 test('a file that the service has lost is sent again from the copy on the device', async () => {

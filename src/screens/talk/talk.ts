@@ -8,7 +8,7 @@ import { on } from '../../core/events'
 import { maySend, panels } from '../../core/panels'
 import { currentPlace, goTo } from '../../core/places'
 import { userId } from '../../core/session'
-import { attempt, isGone, tellFailure, ui } from '../../core/ui'
+import { attempt, ui } from '../../core/ui'
 import { learner } from '../../data/learner/learner'
 import { imageOf, type Talk, type TalkEntry } from '../../data/people/talk'
 import { controls } from '../../widgets/controls/controls'
@@ -156,10 +156,11 @@ export class TalkView extends LitElement {
     return look === 'chat' ? 'writeMessage' : look === 'posts' ? 'writePost' : 'writeComment'
   }
 
-  /** A conversation goes with the account of either learner. */
+  /** What was deleted if the service takes no entry here. A conversation goes with the account of either learner. */
   private get gone() {
-    if (this.look === 'chat') return 'personGone'
-    return this.isAboutPosts ? 'postRemoved' : 'commentRemoved'
+    if (this.look === 'chat') return text('personGone')
+    if (this.look !== 'replies') return undefined
+    return text(this.isAboutPosts ? 'postRemoved' : 'commentRemoved')
   }
 
   private type(event: Event) {
@@ -190,7 +191,7 @@ export class TalkView extends LitElement {
 
   private async show(sent: Promise<void>) {
     this.list?.showNewest()
-    await this.attempt(() => sent, text('sentLater'))
+    await attempt(() => sent, this.gone, text('sentLater'))
   }
 
   private async sendAgain({ detail: entry }: CustomEvent<TalkEntry>) {
@@ -198,16 +199,8 @@ export class TalkView extends LitElement {
   }
 
   private like({ detail: entry }: CustomEvent<TalkEntry>) {
-    return this.attempt(() => this.talk.like(entry))
-  }
-
-  /** The service also refuses if what this is about was deleted meanwhile; the message then says so. */
-  private async attempt(work: () => Promise<unknown>, unreachable?: string) {
-    try {
-      await work()
-    } catch (error) {
-      tellFailure(error, isGone(error) ? text(this.gone) : undefined, unreachable)
-    }
+    const gone = text(this.look === 'posts' ? 'postRemoved' : 'commentRemoved')
+    return attempt(() => this.talk.like(entry), gone)
   }
 
   private async delete({ detail: entry }: CustomEvent<TalkEntry>) {
