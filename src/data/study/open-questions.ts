@@ -1,4 +1,5 @@
 import { type CardProgress, KeptText, type Topic } from '../../../shared/records'
+import { CardType } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { among } from '../../storage/store'
 import { cardParentIds, loadCardLists } from '../content/topics'
@@ -21,11 +22,15 @@ const lastAnswerTo = ({ answerTimes, history }: Partial<CardProgress> = {}) =>
 export const beginAgain = (test: Topic) =>
   marks().save([KeptText.create({ id: markOf(test), content: String(Date.now()) })])
 
-/**
- * The questions of each test that the learner hasn't answered since it was begun. Those of a text count as one, which is
- * open until the last of them is answered.
- */
-export async function openQuestions(tests: readonly Topic[]): Promise<Map<Topic, Id[]>> {
+/** How far the learner has come with a test since it was begun. */
+export interface TestStanding {
+  /** What is left. The questions of a text count as one, which is open until the last of them is answered. */
+  readonly open: readonly Id[]
+  /** Whether anything was answered, if only one question of a text. */
+  readonly isBegun: boolean
+}
+
+export async function testStandings(tests: readonly Topic[]): Promise<Map<Topic, TestStanding>> {
   if (!tests.length) return new Map()
   const { boxes, progress } = learner()
   const [lists, ignored, begun] = await Promise.all([
@@ -34,17 +39,28 @@ export async function openQuestions(tests: readonly Topic[]): Promise<Map<Topic,
     marks().load(among('id'), [tests.map(markOf)]),
   ])
   const answers = await progress.ofCards(lists.flatMap(({ cardIds }) => cardIds))
+  const found = tests.map(test => {
+    const mark = Number(begun.find(({ id }) => id === markOf(test))?.content ?? 0)
+    // The device's clock may have been wrong then.
+    const since = mark > Date.now() ? 0 : mark
+    const parents = cardParentIds(test)
+    const own = lists.flatMap(({ cardIds, parentId }) =>
+      parents.includes(parentId) ? cardIds : [],
+    )
+    const left = own.filter(id => lastAnswerTo(answers.get(id)) <= since)
+    const open = left.filter(id => !ignored.has(id))
+    return { test, since, open, hasAnswers: left.length < own.length }
+  })
+  const waiting = found.flatMap(({ open, hasAnswers }) => (hasAnswers ? [] : open))
+  // On a first visit, this question would have to wait for SQLite.
+  const inTexts = waiting.length
+    ? await progress.load(`cardType = ${CardType.part} AND ${among('realParentId')}`, [waiting])
+    : []
   return new Map(
-    tests.map(test => {
-      const mark = Number(begun.find(({ id }) => id === markOf(test))?.content ?? 0)
-      // The device's clock may have been wrong then.
-      const since = mark > Date.now() ? 0 : mark
-      const isOpen = (id: Id) => lastAnswerTo(answers.get(id)) <= since
-      const parents = cardParentIds(test)
-      const own = lists.flatMap(({ cardIds, parentId }) =>
-        parents.includes(parentId) ? cardIds : [],
-      )
-      return [test, own.filter(id => !ignored.has(id) && isOpen(id))]
+    found.map(({ test, since, open, hasAnswers }) => {
+      const isOfTest = ({ realParentId }: CardProgress) => open.includes(realParentId!)
+      const hasBegunText = inTexts.some(part => isOfTest(part) && lastAnswerTo(part) > since)
+      return [test, { open, isBegun: hasAnswers || hasBegunText }]
     }),
   )
 }

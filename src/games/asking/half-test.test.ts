@@ -16,13 +16,14 @@ import { useEdition } from '../../data/testing/edition'
 import { network } from '../../device/network'
 import { openMemoryDatabases } from '../../storage/memory'
 import { logOf } from '../playing/record'
-import { answerQuestion, beginRound, nextQuestion } from '../playing/round'
+import { answerQuestion, beginRound, finishRound, nextQuestion, respond } from '../playing/round'
 import { findTopics } from './find-topics'
 import { gameOf } from './next-game'
 import { nextOfExam, nextTest } from './next-topic'
 import { isTest } from './options'
 import { prepareGame } from './prepare'
 import { loadToday } from './today'
+import { testsIn } from './topics-inside'
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 9, 18) })
@@ -81,6 +82,19 @@ test('a test that was left goes on with its next question, and when it is done, 
     expect((await bigGame()).topics?.[0]?.id, round).not.toBe(topic.id)
     expect(await answer(game, 6), round).toEqual(all)
   }
+})
+
+test('a test goes on, of which only a question of the first text was answered', async () => {
+  const tests = testsIn(await loadRootTopics())
+  const { topic } = tests.findLast(({ topic }) => topic.examCardNum > topic.totalCardNum)!
+  const game = gameIn(topic)
+  const questions = await prepareGame(game, settings())
+  const left = finishRound(respond(beginRound(questions, true), { parts: [[0]] }, Date.now()))
+  expect(left.answers).toHaveLength(1)
+  await practice.record(logOf(newUuid(), game, left.answers))
+  const next = await bigGame()
+  expect(next.topics![0]!.name).toBe(topic.name)
+  expect(await prepareGame(next, settings())).toHaveLength(questions.length)
 })
 
 /** The ids of two parts of tests, and what answers one of them whole on a day of March. */

@@ -14,7 +14,7 @@ import { loadCardsOf, loadNewCardIds } from '../../data/content/cards'
 import { cardParentIds, loadCardLists, loadChildTopics } from '../../data/content/topics'
 import { vocabularyRoot } from '../../data/content/vocabulary'
 import { learner } from '../../data/learner/learner'
-import { openQuestions } from '../../data/study/open-questions'
+import { testStandings } from '../../data/study/open-questions'
 import { preferences } from '../../device/preferences'
 import { questionCount } from './options'
 import { playableNow } from './playable'
@@ -230,12 +230,11 @@ export async function nextTest(
   today?: Today,
 ): Promise<Next | undefined> {
   const tests = testsIn(packages)
-  const open = await openQuestions(tests.flatMap(({ topic }) => (topic.progress ? topic : [])))
-  const isNew = ({ topic }: Found) =>
-    (open.get(topic)?.length ?? topic.totalCardNum) >= topic.totalCardNum
+  const standings = await testStandings(tests.flatMap(({ topic }) => (topic.progress ? topic : [])))
+  const isNew = ({ topic }: Found) => !standings.get(topic)?.isBegun
   const answered = tests.filter(test => !isNew(test))
   const done = (folder: Topic) => answered.filter(({ folders }) => folders.includes(folder)).length
-  const begun = answered.filter(({ topic }) => open.get(topic)!.length)
+  const begun = answered.filter(({ topic }) => standings.get(topic)!.open.length)
   const timeOf = ({ topic }: Found) => topic.progress?.lastUpdate ?? 0
   const fresh = tests.filter(isNew).sort(({ folders: one }, { folders: other }) => {
     const position = one.findIndex((folder, at) => done(folder) !== done(other[at] ?? folder))
@@ -244,7 +243,7 @@ export async function nextTest(
   const firstOpen = async (among: readonly Found[]): Promise<Next | undefined> => {
     for (const found of among) {
       const { folders, topic } = found
-      const ids = open.get(topic) ?? (await loadNewCardIds([topic])).get(topic.id!)
+      const ids = standings.get(topic)?.open ?? (await loadNewCardIds([topic])).get(topic.id!)
       const next = { ...found, parent: folders.at(-1) ?? topic, isAlone: true }
       if (!ids) return next
       const cards = await loadPlayable(topic, ids)

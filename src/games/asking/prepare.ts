@@ -15,7 +15,7 @@ import { appId } from '../../core/edition'
 import type { CardIds, GameOptions } from '../../core/places'
 import { loadGameCards } from '../../data/content/cards'
 import { loadBegunTexts, loadDoneTasks } from '../../data/study/done-tasks'
-import { beginAgain, openQuestions } from '../../data/study/open-questions'
+import { beginAgain, testStandings } from '../../data/study/open-questions'
 import { type Asking, askCards } from './ask'
 import { findLenders } from './lenders'
 import { playedTypes } from './mix'
@@ -66,7 +66,7 @@ export async function prepareGame(
 async function stillOpen({ cards: chosen, topics = [] }: GameOptions, cards: readonly Card[]) {
   const [test, ...others] = topics
   if (chosen || !test || others.length) return cards
-  const open = (await openQuestions([test])).get(test)!
+  const { open } = (await testStandings([test])).get(test)!
   if (!open.length) await beginAgain(test).catch(console.warn)
   const left = cards.filter(({ id }) => open.includes(id!))
   return left.length ? left : cards
