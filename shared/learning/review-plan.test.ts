@@ -8,8 +8,11 @@ import { newUserSetting } from './settings'
 const midnight = new Date(2026, 2, 9).getTime()
 const hourMs = 3_600_000
 
+/** The folders of tests with 25 questions, and with 6. */
+const folders = { test: '2', 'short test': '3' }
+
 /** Games as [hours since midnight, the number of questions, of which kind]. */
-test.each<[string, [number, number, ('text' | 'test')?][], GamesPlayed]>([
+test.each<[string, [number, number, ('text' | keyof typeof folders)?][], GamesPlayed]>([
   ['none', [], { today: 0, isTimeForText: true }],
   ['one game', [[9, 10]], { today: 1, isTimeForText: true }],
   ['one that was left early', [[9, 5]], { today: 0.5, isTimeForText: true }],
@@ -35,6 +38,8 @@ test.each<[string, [number, number, ('text' | 'test')?][], GamesPlayed]>([
   ],
   ['a whole test', [[9, 25, 'test']], { today: 1, isTimeForText: false }],
   ['a test that was left early', [[9, 2, 'test']], { today: 0.2, isTimeForText: false }],
+  ['a whole test that is short', [[9, 6, 'short test']], { today: 1, isTimeForText: false }],
+  ['half of a short test', [[9, 3, 'short test']], { today: 0.5, isTimeForText: false }],
 ])('the day counts %s', (_, played, expected) => {
   const cards = played.flatMap(([hour, count, kind], game) =>
     Array.from({ length: count }, (_, at) => ({
@@ -45,9 +50,13 @@ test.each<[string, [number, number, ('text' | 'test')?][], GamesPlayed]>([
   )
   const ends = played.map(([hour, , kind]) => ({
     lastUpdate: midnight + hour * hourMs,
-    parentId: kind === 'test' ? '2' : '1',
+    parentId: kind && kind !== 'text' ? folders[kind] : '1',
   }))
-  const counting = { size: 10, testFolders: new Set(['2']), midnight, since: 0 }
+  const testFolders = new Map([
+    [folders.test, 25],
+    [folders['short test'], 6],
+  ])
+  const counting = { size: 10, testFolders, midnight, since: 0 }
   expect(countGames(cards, ends, counting)).toEqual(expected)
   // From the calendar, there is no end.
   const { today } = countGames(cards, [], counting)

@@ -33,8 +33,8 @@ export interface GamesPlayed {
 interface Counting {
   /** The usual number of questions in a game. */
   readonly size: number
-  /** The folders of the tests, under which these are stored as played. */
-  readonly testFolders: ReadonlySet<Id>
+  /** The folders of the tests, under which these are stored as played, with the number of questions in the shortest. */
+  readonly testFolders: ReadonlyMap<Id, number>
   /** Answers and games before this time don't matter. */
   readonly since: number
   readonly midnight: number
@@ -64,12 +64,13 @@ export function countGames(
   let today = 0
   let between = gamesBetweenTexts
   for (const { inTexts, short, time } of games) {
-    const isTest = parents.get(time)?.some(({ parentId }) => testFolders.has(parentId!))
-    const isText = !isTest && inTexts.size > 0 && !short.size
-    // A text is short, but a whole game. A test may have been left after its first question.
-    const share = isText ? 1 : Math.min((short.size + inTexts.size) / size, 1)
+    const test = parents.get(time)?.find(({ parentId }) => testFolders.has(parentId!))
+    const isText = !test && inTexts.size > 0 && !short.size
+    // Texts and some tests are short, but whole games. A test may have been left after its first question.
+    const whole = test ? Math.min(testFolders.get(test.parentId!)!, size) : size
+    const share = isText ? 1 : Math.min((short.size + inTexts.size) / whole, 1)
     if (time >= midnight) today += share
-    between = isTest || isText ? 0 : between + share
+    between = test || isText ? 0 : between + share
   }
   return { today, isTimeForText: Math.round(between) >= gamesBetweenTexts }
 }

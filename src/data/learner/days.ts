@@ -29,8 +29,8 @@ export interface DayStanding extends StudyDay {
 export interface GameFacts {
   /** The usual number of questions. */
   readonly size: number
-  /** The folders of the tests. */
-  readonly testFolders: ReadonlySet<Id>
+  /** The folders of the tests, each with the number of questions in its shortest test. */
+  readonly testFolders: ReadonlyMap<Id, number>
 }
 
 /** What was studied on each day, and what is due. All of it follows from the progress with the cards. */

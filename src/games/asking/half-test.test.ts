@@ -97,6 +97,16 @@ test('a test goes on, of which only a question of the first text was answered', 
   expect(await prepareGame(next, settings())).toHaveLength(questions.length)
 })
 
+test('three whole tests are the work of a day, also short ones', async () => {
+  const tests = testsIn(await loadRootTopics())
+  const short = tests.filter(({ topic }) => topic.totalCardNum === 6)
+  for (const { folders, topic } of [...short, short[0]!]) {
+    expect((await loadToday()).isDone).toBe(false)
+    await answer({ ...gameIn(topic), topic: folders.at(-1) }, topic.totalCardNum)
+  }
+  expect((await loadToday()).isDone).toBe(true)
+})
+
 /** The ids of two parts of tests, and what answers one of them whole on a day of March. */
 async function twoTests() {
   const [one, other] = findTopics(await loadRootTopics(), '').flatMap(({ topic }) =>

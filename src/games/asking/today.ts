@@ -34,9 +34,10 @@ export const mixesTexts = () => hasExamScore(appId())
 
 export async function loadToday(): Promise<Today> {
   const tests = hasExamScore(appId()) ? await loadTests() : []
+  const longestFirst = tests.toSorted((one, other) => other.examCardNum - one.examCardNum)
   const facts: GameFacts = {
     size: questionCount(settings()),
-    testFolders: new Set(tests.map(({ parentId }) => parentId!)),
+    testFolders: new Map(longestFirst.map(test => [test.parentId!, test.examCardNum])),
   }
   const { days } = learner()
   const [standing, games] = isFirstVisit()

@@ -126,7 +126,7 @@ describe('a recorded game', () => {
     const log = logOf(Array.from({ length: 10 }, (_, id) => [id, true]))
     const [begun, ...others] = log.answers
     await practice.record({ ...log, answers: [...others, begun!] })
-    const facts = { size: 10, testFolders: new Set(['1']) }
+    const facts = { size: 10, testFolders: new Map([['1', 30]]) }
     expect(await learner().days.games(facts)).toEqual({ today: 1, isTimeForText: false })
   })
 
