@@ -1,4 +1,5 @@
 import { defineConfig } from 'vitest/config'
+import { endStuckFiles } from './scripts/stuck-tests.ts'
 
 export default defineConfig({
   test: {
@@ -6,6 +7,7 @@ export default defineConfig({
     testTimeout: 180_000,
     hookTimeout: 180_000,
     expect: { poll: { timeout: 30_000 } },
+    reporters: ['default', endStuckFiles(15)],
     setupFiles: 'vitest.setup.ts',
     // Many tests provoke failures, which the app reports.
     silent: 'passed-only',

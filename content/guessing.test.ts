@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import { afterEach, expect, test, vi } from 'vitest'
 import { wordsIn } from '../shared/basics/likeness'
 import * as editions from '../shared/editions/editions'
@@ -65,6 +66,8 @@ test.each(Object.entries(editions))(
     expect(topics.length).toBeGreaterThan(0)
     const guessed: string[] = []
     for (const topic of topics) {
+      // Games need no waiting, so no timeout could end this otherwise.
+      await setImmediate()
       for (const gameType of [GameType.choice, GameType.statement]) {
         const { name, points } = await guess(topic, gameType)
         if (points > mostPoints) guessed.push(`${topic.name}: ${name} (+${points.toFixed()} %)`)
