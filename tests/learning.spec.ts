@@ -27,6 +27,7 @@ test('a bucket of a topic is practised, and its questions move on', async ({ pag
   await openTopic(page)
   const rows = page.locator('app-question-row')
   await rows.first().getByRole('button', { name: 'Show more' }).tap()
+  await expect(page.getByRole('dialog', { name: 'Question', exact: true })).toBeVisible()
   await button(page, 'Bookmark').tap()
   await button(page, 'Bookmarks: 1 question').tap()
   await expect(rows).toHaveCount(1)

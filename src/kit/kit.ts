@@ -255,6 +255,7 @@ const dialogs: Record<string, () => unknown> = {
     }),
   actions: () =>
     chooseOption({
+      title: text('question'),
       options: [
         { label: text('edit'), icon: 'edit' },
         { label: text('share'), icon: 'share' },

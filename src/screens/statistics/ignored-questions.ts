@@ -56,7 +56,7 @@ export class IgnoredQuestions extends Dialog {
 
   private async openMenu(card: Card) {
     const options = [{ icon: 'show' as const, label: text('bringBack') }]
-    if ((await chooseOption({ options })) === undefined) return
+    if ((await chooseOption({ title: text('question'), options })) === undefined) return
     await bringBack(card, await loadMarks(card))
     const { ignored } = await loadMarks(card)
     if (!ignored) this.cards = this.cards?.filter(({ id }) => id !== card.id)

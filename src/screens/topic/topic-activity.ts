@@ -199,7 +199,7 @@ export class TopicActivity extends Activity<'topic'> implements TopicScreen {
   private openMenu(card: Card) {
     const { bookmarks, bucket, isMine } = this.view
     const marks = { bookmarked: bookmarks.has(card.id!), ignored: bucket === 'ignored' }
-    return offerActions([
+    return offerActions(text('question'), [
       marks.ignored && {
         icon: 'show',
         label: text('bringBack'),

@@ -113,14 +113,11 @@ export class TopicEditor {
     // An administrator may have approved it since the screen was opened.
     const [{ name, status } = this.topic] = await loadTopics([this.topic.id!])
     const canShare = isLoggedIn() && isSent && status !== TopicStatus.waiting
-    return offerActions(
-      [
-        { icon: 'edit', label: text('nameAndLanguages'), run: () => this.rename(card) },
-        canShare && { icon: 'share', label: text('shareWithAll'), run: () => this.share() },
-        { icon: 'delete', label: text('delete'), danger: true, run: () => this.delete() },
-      ],
-      name,
-    )
+    return offerActions(name, [
+      { icon: 'edit', label: text('nameAndLanguages'), run: () => this.rename(card) },
+      canShare && { icon: 'share', label: text('shareWithAll'), run: () => this.share() },
+      { icon: 'delete', label: text('delete'), danger: true, run: () => this.delete() },
+    ])
   }
 
   private async rename(card: Card | undefined) {

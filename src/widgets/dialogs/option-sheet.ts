@@ -13,7 +13,8 @@ export interface Option {
 }
 
 export interface OptionSheetOptions {
-  title?: string
+  /** Also tells screen readers what the sheet is about. */
+  title: string
   options: (Option | string)[]
   /** The index of the current option. */
   selected?: number
@@ -22,7 +23,7 @@ export interface OptionSheetOptions {
 }
 
 /** Shows the options in a sheet. Returns the index of the chosen one, or nothing. */
-export function chooseOption({ title = '', options, selected, signal }: OptionSheetOptions) {
+export function chooseOption({ title, options, selected, signal }: OptionSheetOptions) {
   const sheet = new OptionSheet()
   fill(sheet, { heading: title, options, selected })
   signal?.addEventListener('abort', () => sheet.hide())
@@ -34,7 +35,7 @@ export interface Action extends Option {
 }
 
 /** Shows a sheet of actions and runs the chosen one. Actions that are `false` are left out. */
-export async function offerActions(all: readonly (Action | false)[], title?: string) {
+export async function offerActions(title: string, all: readonly (Action | false)[]) {
   const actions = all.filter(action => action !== false)
   const chosen = await chooseOption({ title, options: actions })
   if (chosen !== undefined) await actions[chosen]?.run()
