@@ -100,3 +100,21 @@ test('with large text on a small phone, words stay whole and the feedback is sho
     await button(page, 'Back').last().tap()
   }
 })
+
+test('with a minimum font size, the days of the week do not overlap', async ({
+  launchOptions,
+  playwright,
+}) => {
+  const args = [...(launchOptions.args ?? []), '--blink-settings=minimumFontSize=24']
+  const browser = await playwright.chromium.launch({ ...launchOptions, args })
+  const page = await browser.newPage({ hasTouch: true, viewport: { width: 320, height: 568 } })
+  await open(page)
+  await button(page, /^Review calendar/).tap()
+  const days = page.locator('app-calendar .week [aria-hidden]')
+  await expect(days).toHaveCount(7)
+  const edges = await days.evaluateAll(all =>
+    all.map(day => day.getBoundingClientRect()).flatMap(({ left, right }) => [left, right]),
+  )
+  expect(edges).toEqual(edges.toSorted((a, b) => a - b))
+  await browser.close()
+})

@@ -74,7 +74,7 @@ export class Calendar extends LitElement {
           @click=${() => this.turn(1)}
         ></app-icon-button>
       </header>
-      <div class="week">${weekdays.map(day => html`<span>${text(day).slice(0, 3)}</span>`)}</div>
+      <div class="week">${weekdays.map(day => this.weekday(text(day).slice(0, 3)))}</div>
       ${keyed(
         start,
         html`<div
@@ -85,6 +85,14 @@ export class Calendar extends LitElement {
           ${daysAround(start).map(day => this.day(day, startOfMonth(day) === start))}
         </div>`,
       )}`
+  }
+
+  /** Only two letters are seen where three don't fit, but all are said. */
+  private weekday(name: string) {
+    return html`<div>
+      <span aria-hidden="true">${name.slice(0, 2)}<span class="third">${name.slice(2)}</span></span>
+      <span class="said">${name}</span>
+    </div>`
   }
 
   private day(day: number, isInMonth: boolean) {
@@ -145,14 +153,16 @@ export class Calendar extends LitElement {
       .week,
       .days {
         display: grid;
+        container-type: inline-size;
         grid-template-columns: repeat(7, minmax(0, 1fr));
         gap: 2px;
-      }
-      .week {
-        padding: var(--space-2) 0;
-        color: var(--color-text-soft);
         /* The seven columns must fit, even with large text. */
         font-size: min(var(--text-xs), 5vw);
+      }
+      .week {
+        position: relative;
+        padding: var(--space-2) 0;
+        color: var(--color-text-soft);
         font-weight: var(--weight-medium);
         text-align: center;
       }
@@ -201,6 +211,17 @@ export class Calendar extends LitElement {
         font-size: min(var(--text-xs), 4vw);
         line-height: 1.5;
         text-align: center;
+      }
+      /* A browser's minimum font size makes the text wider than the sizes above say. */
+      @container (max-width: 29ch) {
+        .third {
+          display: none;
+        }
+        b {
+          padding: 0;
+          border-radius: var(--radius-s);
+          letter-spacing: -1.5px;
+        }
       }
       .due {
         background: var(--color-action);
