@@ -36,6 +36,8 @@ type CardIdsOf = readonly (readonly [database: number, cardIds: readonly Id[]])[
 export interface LastAnswers {
   readonly right: CardIdsOf
   readonly wrong: CardIdsOf
+  /** Whether any of them is a text with questions, which counts as one. */
+  readonly hasTexts: boolean
 }
 
 /** A card has the answers of all devices, in whichever order these meet. */
@@ -214,7 +216,8 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
   async lastAnswers(): Promise<LastAnswers> {
     const { appId, userId } = this.owner
     const rows = await this.here.database.query(
-      `SELECT dataType, lastResult, group_concat(cardId) AS cardIds FROM CardProgress
+      `SELECT dataType, lastResult, group_concat(cardId) AS cardIds,
+         max(cardType = ${CardType.passage}) AS hasTexts FROM CardProgress
        WHERE userId = ? AND appId = ? AND cardType <> ${CardType.part} AND ${isAnswered}
          AND (dataType IS NOT ${SourceCode.own} OR ${isThere})
        GROUP BY dataType, lastResult`,
@@ -226,7 +229,11 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
           ? [[Number(dataType), String(cardIds).split(',')] as const]
           : [],
       )
-    return { right: listOf(true), wrong: listOf(false) }
+    return {
+      right: listOf(true),
+      wrong: listOf(false),
+      hasTexts: rows.some(({ hasTexts }) => Number(hasTexts)),
+    }
   }
 
   /** The cards that were answered since a time. They come in one text, since thousands of rows would take longer. */

@@ -284,6 +284,12 @@ describe('a recorded game', () => {
     expect(await counts('content')).toMatchObject([
       { answerNum: 1, correctNum: 0, incorrectNum: 1, incorrectIds: new Map([['2', ['0']]]) },
     ])
+    const one = [[2, ['0']]]
+    expect(await learner().progress.lastAnswers()).toEqual({
+      right: [],
+      wrong: one,
+      hasTexts: true,
+    })
     const today = Day.start(noon)
     expect((await learner().days.studied(today)).get(today)?.practised).toBe(4)
     const percent = async () => (await loadTopics(['1']))[0]?.progress?.progress

@@ -141,7 +141,7 @@ export class ResultView extends View {
       <app-progress-bar .value=${percent} .label=${text('percent', percent)}></app-progress-bar>
       ${
         counts
-          ? html`${this.score.isOfTexts ? html`<p>${text('textsByAnswers')}</p>` : nothing}<app-bucket-picker .counts=${counts} .selected=${this.bucket}></app-bucket-picker>`
+          ? html`${this.score.isOfTexts ? html`<p>${text('textsByAnswers')}</p>` : nothing}<app-bucket-picker .counts=${counts} .selected=${this.bucket} ?of-texts=${this.score.isOfTexts}></app-bucket-picker>`
           : nothing
       }
       ${hint ? html`<p class="note">${hint}</p>` : nothing}

@@ -68,6 +68,7 @@ export class StatisticsView extends PagedView {
         ${this.row('right', text('correctAnswers'), text('correctAnswersHint'), right, corrects)}
         ${this.row('wrong', text('incorrectAnswers'), text('incorrectAnswersHint'), wrong, incorrects)}
       </div>
+      ${this.note()}
       <div class="list" role="list">
         ${this.row('bookmark', text('bookmarksStatLabel'), text('bookmarkedDuringPracticeHint'), bookmarks)}
         ${
@@ -117,7 +118,13 @@ export class StatisticsView extends PagedView {
           </small>
         </app-list-item>`
       })}
-    </div>`
+    </div>
+    ${this.note()}`
+  }
+
+  /** Home and the calendar count each question of a text. */
+  private note() {
+    return this.summary?.hasTexts ? html`<p>${text('textCountsOnce')}</p>` : nothing
   }
 
   static override styles = [
@@ -144,11 +151,20 @@ export class StatisticsView extends PagedView {
           grid-row: span 2;
           flex-direction: column;
         }
-        .column:has(app-pie) .list {
+        .column:has(p) app-pie {
+          grid-row: span 3;
+        }
+        .column:has(app-pie) :is(.list, p) {
           --item-height: 6.5rem;
           grid-column: 2;
           align-self: start;
         }
+      }
+      p {
+        margin: 0;
+        padding-inline: var(--space-4);
+        color: var(--color-text-soft);
+        font-size: var(--text-s);
       }
       strong {
         font-size: var(--text-2xl);

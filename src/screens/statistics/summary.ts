@@ -18,6 +18,8 @@ export interface Summary {
   wrong: readonly CardRef[]
   bookmarks: readonly CardRef[]
   ignored: readonly CardRef[]
+  /** Whether the learner has answered a passage. */
+  hasTexts: boolean
 }
 
 /** Summarises the learner's answers and marks. Ignored questions appear only in `ignored`. */
@@ -42,6 +44,7 @@ export function summarise(
     wrong,
     bookmarks: marked('cardBookmarks'),
     ignored,
+    hasTexts: last.hasTexts,
   }
 }
 

@@ -21,8 +21,11 @@ export class BucketPicker extends LitElement {
 
   @property({ attribute: false }) counts?: BucketCounts
   @property() selected: Bucket = 'all'
+  /** Whether the cards are texts with questions, each of which counts as one. */
+  @property({ type: Boolean, attribute: 'of-texts' }) isOfTexts = false
 
   protected override render() {
+    const unit = this.isOfTexts ? 'textCount' : 'questionCount'
     return practisedBuckets.map(
       bucket => html`<button
         class=${bucket}
@@ -31,7 +34,7 @@ export class BucketPicker extends LitElement {
       >
         <strong aria-hidden="true">${amount(this.counts?.[bucket] ?? 0)}</strong>
         <span aria-hidden="true">${text(labels[bucket])}</span>
-        <span class="said">${labelled(text(labels[bucket]), text('questionCount', this.counts?.[bucket] ?? 0))}</span>
+        <span class="said">${labelled(text(labels[bucket]), text(unit, this.counts?.[bucket] ?? 0))}</span>
       </button>`,
     )
   }
