@@ -1,4 +1,5 @@
 import { AppConstants } from './constants'
+import { replacePictures } from './picture-marks'
 import { isUpload } from './uploads'
 
 /** The address of a picture or sound. Full addresses and data addresses are returned unchanged. */
@@ -8,13 +9,11 @@ export function mediaAddress(path: string) {
   return isWhole ? path : AppConstants.storageBaseUrl + path.replace(/^\//, '')
 }
 
-/**
- * Converts pictures in card texts, which are written as "@PS@path@PE@", to HTML. One without an end is matched as a
- * whole and kept, since looking for the end again from each beginning would take very long.
- */
+/** Converts the pictures in a card's text to HTML. */
 export const withPictures = (text: string) =>
-  text.replace(/@PS@(.*?)(@PE@|$)/gs, (whole, path: string, end: string) =>
-    end ? `<img src="${mediaAddress(path.trim()).replaceAll('"', '%22')}" alt="">` : whole,
+  replacePictures(
+    text,
+    path => `<img src="${mediaAddress(path.trim()).replaceAll('"', '%22')}" alt="">`,
   )
 
 /** The recording of an English word of the vocabulary, or the archive of a category. */

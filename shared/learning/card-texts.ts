@@ -1,3 +1,4 @@
+import { markPicture } from '../basics/picture-marks'
 import type { Card } from '../records'
 import { unpack } from './unpack'
 
@@ -47,5 +48,5 @@ export const toMarkup = (text: string) =>
 const markPictures = (text: string) =>
   text.replace(
     /<p align ="center"><img src="(.*?)("><\/p>|$)/gs,
-    (whole, path: string, end: string) => (end ? `@PS@${path}@PE@` : whole),
+    (whole, path: string, end: string) => (end ? markPicture(path) : whole),
   )

@@ -1,3 +1,4 @@
+import { markPicture, splitPicture } from '../basics/picture-marks'
 import { Card, type Topic } from '../records'
 import { LanguageId } from '../records/codes'
 import type { Id } from '../records/fields'
@@ -123,11 +124,15 @@ const isSame = (a: DraftSide, b: DraftSide) => a.text === b.text && a.image === 
 
 /** A choice is stored as one text, so its picture is written before its words. */
 const choiceFrom = ({ text, image }: DraftSide) =>
-  `${image ? `@PS@${image}@PE@ ` : ''}${toMarkup(text.trim())}`
+  `${image ? `${markPicture(image)} ` : ''}${toMarkup(text.trim())}`
 
 function sideFrom(text: string, image = ''): DraftSide {
-  const [, inline = '', rest = ''] = image ? [] : (/^@PS@(.*?)@PE@ ?(.*)$/s.exec(text) ?? [])
-  return { text: toPlain(inline ? rest : text), image: image || inline, sound: '' }
+  const [inline, rest] = image ? ['', ''] : splitPicture(text)
+  return {
+    text: toPlain(inline ? rest.replace(/^ /, '') : text),
+    image: image || inline,
+    sound: '',
+  }
 }
 
 const entities: Record<string, string> = {

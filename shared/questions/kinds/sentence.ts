@@ -1,3 +1,4 @@
+import { hasPicture } from '../../basics/picture-marks'
 import { withoutTags } from '../../basics/plain-text'
 import type { Card } from '../../records'
 import { isWord } from '../parts/sides'
@@ -27,6 +28,6 @@ const longest = 1000
 
 /** Whether the card has text of more than three words and no picture in it. */
 export const hasSentence = ({ backText, frontText, frontHint }: Card) =>
-  !frontText.includes('@PS@') &&
+  !hasPicture(frontText) &&
   [backText, frontText, frontHint].every(({ length }) => length <= longest) &&
   [frontText, frontHint].some(text => wordCount(text) > 3)

@@ -1,3 +1,4 @@
+import { splitPicture } from '../../basics/picture-marks'
 import { faceText, spokenText } from '../../learning/cards'
 import type { Card } from '../../records'
 import { LanguageId, Skill, SourceCode } from '../../records/codes'
@@ -61,7 +62,7 @@ export const isSameText = (a: string, b: string) =>
 
 /** If the text starts with a picture, it becomes the side's image. */
 export function sideOf(text: string, writtenIn?: number): Side {
-  const [, image = '', rest = text] = /^\s*@PS@(.*?)@PE@(.*)$/s.exec(text) ?? []
+  const [image, rest] = splitPicture(text.trim())
   return {
     text: faceText(rest.trim()),
     image: image.trim(),

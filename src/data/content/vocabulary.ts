@@ -1,4 +1,5 @@
 import { wordSound } from '../../../shared/basics/media'
+import { markPicture } from '../../../shared/basics/picture-marks'
 import { EditionConfig, isListeningEdition } from '../../../shared/editions/config'
 import { subjectColors, toAvatar } from '../../../shared/learning/topic-look'
 import { setChildTopics } from '../../../shared/learning/topics'
@@ -111,7 +112,7 @@ async function loadKinds(ids: readonly Id[]): Promise<Map<string, string>> {
     `SELECT CAST(mediaId AS TEXT) AS id, image FROM Picture WHERE ${among('mediaId')}`,
     [kinds.flatMap(([, others]) => others)],
   )
-  const imageOf = new Map(pictures.map(({ id, image }) => [id, `@PS@${image}@PE@`]))
+  const imageOf = new Map(pictures.map(({ id, image }) => [id, markPicture(String(image))]))
   return new Map(
     kinds.map(([id, others]) => [id, others.flatMap(each => imageOf.get(each) ?? []).join('\n')]),
   )

@@ -1,5 +1,6 @@
 import { html } from 'lit'
 import { withPictures } from '../../../shared/basics/media'
+import { markPicture } from '../../../shared/basics/picture-marks'
 import { studyQuestion } from '../../../shared/questions/kinds/flip'
 import { isPlayable } from '../../../shared/questions/parts/playable'
 import type { Card, Topic } from '../../../shared/records'
@@ -21,7 +22,7 @@ export async function showQuestion(card: Card, topic?: Topic) {
 /** For cards that no game can ask, shows their text. */
 function showWhole(card: Card) {
   const { front, back } = studyQuestion(card)
-  const picture = front.image && `@PS@${front.image}@PE@`
+  const picture = front.image && markPicture(front.image)
   const whole = [picture, front.text, back.text].filter(Boolean).join('<br><br>')
   return showAlert({
     title: text('question'),
