@@ -21,7 +21,6 @@ export type PreferenceKey =
   | 'leftSession'
   | 'deviceId'
   | 'newCardsFirst'
-  | 'chosenTopic'
   | 'seenVersion'
   | '12_topic_selected'
   | `syn_profile_${string}`

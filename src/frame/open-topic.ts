@@ -1,7 +1,7 @@
 import { hasPractice, isLesson } from '../../shared/learning/topics'
 import type { Card, Topic } from '../../shared/records'
 import { type GameOptions, goTo, type Place } from '../core/places'
-import { preferences } from '../device/preferences'
+import { learner } from '../data/learner/learner'
 import { sounds } from '../device/sounds'
 
 /** Opens a topic, depending on its type: a practice, its cards, a lesson, or a list of topics. */
@@ -27,6 +27,8 @@ export function practise(
 ) {
   sounds.play('SFX_Play.mp3')
   // The big button goes on with it.
-  if (topics.length === 1) void preferences.set('chosenTopic', topics[0]!.id!)
+  if (topics.length === 1) {
+    learner().kept.save('chosen topic', topics[0]!.id!).catch(console.warn)
+  }
   goTo({ name: 'game', mode, source: 'TOPIC', topic, topics, cards, previous })
 }

@@ -108,14 +108,10 @@ export async function forgetLogin() {
 
 export async function endHere() {
   await leaveSession()
-  await forgetTopic()
   await forgetGuest().catch(console.warn)
   beginAsGuest()
   endLate()
 }
-
-/** Whoever uses the device next begins with topics of their own. */
-export const forgetTopic = () => preferences.set('chosenTopic', '')
 
 /** Whoever uses the device next doesn't find what was typed before the login, perhaps with an email address. */
 async function forgetGuest() {

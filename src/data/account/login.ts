@@ -12,7 +12,7 @@ import { keepMemberships } from '../learner/memberships'
 import { loadFriends } from '../people/friends'
 import { databases } from '../sync/databases'
 import { findWaiting } from '../sync/waiting'
-import { atMost, endHere, forgetLogin, forgetTopic, greet, sayHello } from './account'
+import { atMost, endHere, forgetLogin, greet, sayHello } from './account'
 import { eraseLearner, isDeleted } from './deleted-account'
 import { guestId, keepingSession } from './device-session'
 import { type MarkField, refuse } from './failure'
@@ -30,7 +30,6 @@ export async function accept(
   const { isLost, user: before } = session()
   await remember(user, next)
   if (isGuest(before)) await moveDraftsTo(user.id).catch(console.warn)
-  else if (before.id !== user.id) await forgetTopic()
   connect({ session: next })
   beginSession(user)
   learner().beginSignedIn(isNew)

@@ -9,6 +9,7 @@ import { call } from '../../remote'
 import { learner } from '../learner/learner'
 import { newSession } from './device-session'
 import { failed, type MarkField } from './failure'
+import { takeOver } from './guest-data'
 import { accept, meetService } from './login'
 import { retryWhileBusy } from './retry-while-busy'
 
@@ -70,7 +71,7 @@ export async function signUp(form: Registration, markField?: MarkField): Promise
   const isSame = data.owner.userId === before.id
   // If this fails, it is offered again at the next start.
   if (wasGuest || (goesOn && !isSame)) {
-    await data.takeOver(before.id!).catch(() => ui.toast(text('errorOccurred')))
+    await takeOver(data, before.id!).catch(() => ui.toast(text('errorOccurred')))
   }
   if (goesOn && isSame) await data.recovery.sendAgain().catch(console.warn)
   if (!(await data.profiles.current())) {

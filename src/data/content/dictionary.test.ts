@@ -10,6 +10,7 @@ import { settings } from '../../core/settings'
 import { network } from '../../device/network'
 import { connect } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
+import { takeOver } from '../account/guest-data'
 import { learner } from '../learner/learner'
 import { databases, useDatabases } from '../sync/databases'
 import { useEdition } from '../testing/edition'
@@ -197,7 +198,7 @@ test('words that are tapped again and again become one card each, due tomorrow',
 
   // An account takes over what the guest looked up.
   beginSession(UserInfo.create({ id: 'ann', account: 'ann', loggedIn: true }))
-  await learner().takeOver('guest')
+  await takeOver(learner(), 'guest')
   const own = [await learner().ownTopics.load(), await learner().ownCards.load()]
   expect(own.map(({ length }) => length)).toEqual([1, 2])
 })

@@ -8,7 +8,6 @@ import { network } from '../../device/network'
 import { ask, type CallFailure } from '../../remote'
 import { isFull } from '../../storage/connection'
 import { keepUploadsOf } from '../media/files'
-import { recordings } from '../media/recordings'
 import { Uploads } from '../media/uploads'
 import { databases } from '../sync/databases'
 import type { Owned } from '../sync/local-table'
@@ -23,6 +22,7 @@ import { BoxTable } from './boxes'
 import { CardProgressTable } from './card-progress'
 import { Days } from './days'
 import { DueReviews } from './due-reviews'
+import { KeptTexts } from './kept-texts'
 import { NoteTable } from './notes'
 import { OwnCardTable, OwnTopicTable } from './own-tables'
 import { ProfileTable } from './profiles'
@@ -56,6 +56,7 @@ export class LearnerData {
   readonly ownCards = new OwnCardTable(this.owner)
   readonly ownTopics = new OwnTopicTable(this.owner, this.ownCards)
   readonly uploads = new Uploads(this.owner)
+  readonly kept = new KeptTexts(this.owner)
   readonly recovery = new Recovery(
     this.owner,
     () => [...this.tables, this.uploads],
@@ -112,36 +113,6 @@ export class LearnerData {
     // What is running may have passed a table before that.
     await this.synchronising
     if (!(await this.progress.isKnown(mark))) await this.synchronise()
-  }
-
-  /** Moves a guest's data on this device to the learner, in one transaction. */
-  async takeOver(guestId: string): Promise<void> {
-    const { databases, mutex } = this.owner
-    await mutex.runExclusive(async () => {
-      const settings = await this.settings.movingFrom(guestId)
-      const others = this.tables.filter(table => table !== this.settings)
-      const changes = await Promise.all(others.map(table => table.movingFrom(guestId)))
-      // Also moves unfinished games and files that wait for upload.
-      const { userId } = this.owner
-      const rest = [
-        {
-          sql: 'UPDATE GivenAnswer SET userId = ? WHERE userId = ?',
-          values: [userId, guestId],
-        },
-        {
-          sql: `UPDATE OR REPLACE WaitingUpload SET id = replace(id, userId, ?), userId = ?
-            WHERE userId = ?`,
-          values: [userId, userId, guestId],
-        },
-      ]
-      await databases.learner.write(...changes, rest)
-      await databases.account.write(settings)
-    })
-    await recordings.moveFrom(guestId).catch(console.warn)
-    await Promise.all([this.settings.apply(), this.profiles.apply()])
-    fire('LearnerDataChangedEvent')
-    this.remind()
-    void this.synchronise()
   }
 
   /** Called after a sign-in: only of a new account does this device know everything. */

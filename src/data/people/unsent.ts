@@ -1,5 +1,6 @@
 import { Discussion, KeptText } from '../../../shared/records'
 import { parseJson } from '../../../shared/records/json'
+import { movingTexts } from '../learner/moving-texts'
 import { databases } from '../sync/databases'
 import type { Subject } from './talk'
 
@@ -65,12 +66,8 @@ export async function draftSubjects(author: string): Promise<ReadonlySet<string>
 
 /** Gives all that a guest has typed to the account with which they go on, also what was typed before the app was closed. */
 export async function moveDrafts(guest: string, account: string) {
-  const theirs = draftKey(guest, '')
-  const isTheirs = ['id LIKE ?', [`${theirs}%`]] as const
-  const moved = (await kept().load(...isTheirs)).map(({ content, id }) =>
-    KeptText.create({ id: draftKey(account, id!.slice(theirs.length)), content }),
-  )
-  await databases().learner.write(kept().removing(...isTheirs), kept().saving(moved))
+  const moving = await movingTexts(kept(), draftKey(guest, '%'), guest, account)
+  await databases().learner.write(moving)
 }
 
 /** Deletes all that somebody has typed but not sent or saved. */

@@ -1,26 +1,19 @@
-import { type Card, KeptText } from '../../../shared/records'
+import type { Card } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
 import { learner } from '../learner/learner'
 
 const mostDoneTasks = 200
 
-function doneTasksId() {
-  const { appId, userId } = learner().owner
-  return `done tasks ${appId} ${userId}`
-}
-
-const store = () => learner().owner.databases.learner.store(KeptText)
-
 /** The last speaking and writing tasks that were done on this device, the latest at the end. */
 export async function loadDoneTasks(): Promise<Id[]> {
-  const [kept] = await store().load('id = ?', [doneTasksId()])
-  return kept?.content.split(' ') ?? []
+  const done = await learner().kept.load('done tasks')
+  return done ? done.split(' ') : []
 }
 
 export async function noteTask({ id }: Card) {
   const others = (await loadDoneTasks()).filter(other => other !== id)
   const content = [...others, id].slice(-mostDoneTasks).join(' ')
-  await store().save([KeptText.create({ id: doneTasksId(), content })])
+  await learner().kept.save('done tasks', content)
 }
 
 /** A task that is left with a text that the learner has begun isn't done. */

@@ -7,12 +7,7 @@ import { learner } from '../learner/learner'
 
 // Learners can leave a test and go on with it later. One that was answered whole begins anew.
 
-function markOf({ id }: Topic) {
-  const { appId, userId } = learner().owner
-  return `test ${appId} ${userId} ${id}`
-}
-
-const marks = () => learner().owner.databases.learner.store(KeptText)
+const markOf = ({ id }: Topic) => `${learner().kept.idOf('test')} ${id}`
 
 /** Answers of older apps may have no time. */
 const lastAnswerTo = ({ answerTimes, history }: Partial<CardProgress> = {}) =>
@@ -20,7 +15,7 @@ const lastAnswerTo = ({ answerTimes, history }: Partial<CardProgress> = {}) =>
 
 /** Remembers on this device that the learner begins the test again. */
 export const beginAgain = (test: Topic) =>
-  marks().save([KeptText.create({ id: markOf(test), content: String(Date.now()) })])
+  learner().kept.store.save([KeptText.create({ id: markOf(test), content: String(Date.now()) })])
 
 /** How far the learner has come with a test since it was begun. */
 export interface TestStanding {
@@ -32,11 +27,11 @@ export interface TestStanding {
 
 export async function testStandings(tests: readonly Topic[]): Promise<Map<Topic, TestStanding>> {
   if (!tests.length) return new Map()
-  const { boxes, progress } = learner()
+  const { boxes, kept, progress } = learner()
   const [lists, ignored, begun] = await Promise.all([
     loadCardLists(tests),
     boxes.ignored(),
-    marks().load(among('id'), [tests.map(markOf)]),
+    kept.store.load(among('id'), [tests.map(markOf)]),
   ])
   const answers = await progress.ofCards(lists.flatMap(({ cardIds }) => cardIds))
   const found = tests.map(test => {

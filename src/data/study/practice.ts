@@ -33,11 +33,6 @@ export interface Recorded {
   changes: GameChanges
 }
 
-function recordedId() {
-  const { appId, userId } = learner().owner
-  return `recorded game ${appId} ${userId}`
-}
-
 /** What the learner practises next, and what is stored while they do and afterwards. */
 export const practice = {
   loadBoxes: async (topic: Topic) => learner().boxes.sort(await loadCardLists([topic])),
@@ -124,9 +119,7 @@ export const practice = {
 
   /** The times of the answers that were saved of this game, if it was the last one. */
   async savedTimes(gameId: string): Promise<readonly number[]> {
-    const { databases } = learner().owner
-    const [known] = await databases.learner.store(KeptText).load('id = ?', [recordedId()])
-    const [id, ...times] = known?.content.split(' ') ?? []
+    const [id, ...times] = (await learner().kept.load('recorded game')).split(' ')
     return id === gameId ? times.map(Number) : []
   },
 
@@ -139,17 +132,20 @@ export const practice = {
     const { gameId } = changes
     const { databases, signal } = data.owner
     const database = databases.learner
-    const { boxes, histories, profiles, progress, statistics, topics } = data
+    const { boxes, histories, kept, profiles, progress, statistics, topics } = data
     const unkept = database.store(GivenAnswer).removing('gameId = ?', [gameId])
     if (!times) await database.write(unkept)
     else {
-      const last = KeptText.create({ id: recordedId(), content: [gameId, ...times].join(' ') })
+      const last = KeptText.create({
+        id: kept.idOf('recorded game'),
+        content: [gameId, ...times].join(' '),
+      })
       const all = [
         await progress.receiving(changes.progress),
         await topics.receiving(changes.topics),
         histories.saving(changes.histories),
         await statistics.adding(changes.counted),
-        database.store(KeptText).saving([last]),
+        kept.store.saving([last]),
         unkept,
         await profiles.gaining(changes.points),
       ]

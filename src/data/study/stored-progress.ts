@@ -1,6 +1,6 @@
 import { hasExamScore } from '../../../shared/learning/exam-scores'
 import { countCards, learntNow } from '../../../shared/learning/topics'
-import { KeptText, type TopicProgress } from '../../../shared/records'
+import type { TopicProgress } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
 import { ownAppId } from '../../core/edition'
 import { on } from '../../core/events'
@@ -43,14 +43,12 @@ export async function storeTopicProgress(topicIds?: readonly Id[]): Promise<void
   const data = learner()
   // What was learnt elsewhere may still be missing.
   if (await data.isIncomplete()) return
-  const { owner, topics } = data
+  const { kept, owner, topics } = data
   const known = topicIds ?? (await topics.load('appId = ?', [owner.appId])).map(one => one.topicId!)
   const stored = await topics.ofTopics(known)
-  const texts = owner.databases.learner.store(KeptText)
-  const countsId = `counted cards ${owner.appId} ${owner.userId}`
-  const [kept] = await texts.load('id = ?', [countsId])
+  const before = await kept.load('counted cards')
   /** How many cards the topics had when this device stored their progress last. */
-  const counts = new Map(JSON.parse(kept?.content ?? '[]') as [Id, number][])
+  const counts = new Map(JSON.parse(before || '[]') as [Id, number][])
   const changes = new Map<Id, Partial<TopicProgress>>()
   for (const topic of await loadTopics([...stored.keys()])) {
     const { id, lastChildCardNum, progress } = stored.get(topic.id!)!
@@ -66,5 +64,5 @@ export async function storeTopicProgress(topicIds?: readonly Id[]): Promise<void
     await topics.adjust(among('id'), [[...changes.keys()]], ({ id }) => changes.get(id!)!)
   }
   const content = JSON.stringify([...counts])
-  if (content !== kept?.content) await texts.save([KeptText.create({ id: countsId, content })])
+  if (content !== before) await kept.save('counted cards', content)
 }

@@ -7,7 +7,7 @@ import { Card, UserSetting } from '../../../shared/records'
 import { TopicStatus } from '../../../shared/records/codes'
 import { seeded } from '../../games/testing/fixtures'
 import { changesBetween } from '../learner/settings'
-import { cardIds, form, openDevice } from '../testing/device'
+import { cardIds, form, openDevice, topicId } from '../testing/device'
 import { holdRequests } from '../testing/held-requests'
 
 /** Each device loads the whole app, which is slow when many tests run at once. */
@@ -173,23 +173,31 @@ test('late answers take their place in time, also those from a clock that was a 
   expect((await tablet.look()).boxes.slice(1, 4)).toEqual([[1], [5, 6], [0]])
 })
 
-test('the topic that a learner has chosen is not proposed to the next one', async () => {
+test('what a device remembers goes with a guest to the account, and to nobody else', async () => {
   const phone = await openApp()
-  const { preferences } = await import('../../device/preferences')
-  await preferences.set('chosenTopic', '7')
+  const { beginAgain, testStandings } = await import('../study/open-questions')
+  const { loadTopics } = await import('../content/topics')
+  const [topic] = await loadTopics([topicId])
+  const remembered = async () => [
+    await phone.learner().kept.load('chosen topic'),
+    (await testStandings([topic!])).get(topic!)!.open.length,
+  ]
+  await phone.play(Object.fromEntries(cardIds.map((_, card) => [card, 1])), Date.now() - 9000)
+  expect(await remembered()).toEqual(['', 0])
+  await phone.learner().kept.save('chosen topic', topicId)
+  await beginAgain(topic!)
+  expect(await remembered()).toEqual([topicId, 12])
+
   phone.goOnline(true)
   await phone.signUp({ ...form, account: 'choosing' })
-  expect(await preferences.get('chosenTopic')).toBe('7')
+  expect(await remembered()).toEqual([topicId, 12])
   await phone.logOut()
-  expect(await preferences.get('chosenTopic')).toBe('')
-
+  expect(await remembered()).toEqual(['', 12])
+  expect(await phone.signIn('choosing', form.password)).toBe(true)
+  expect(await remembered()).toEqual([topicId, 12])
   // After the end of a session, somebody else can sign in without a log-out before.
-  expect(await phone.signIn('choosing', form.password)).toBe(true)
-  await preferences.set('chosenTopic', '7')
-  expect(await phone.signIn('choosing', form.password)).toBe(true)
-  expect(await preferences.get('chosenTopic')).toBe('7')
   await phone.signUp({ ...form, account: 'choosing-next' })
-  expect(await preferences.get('chosenTopic')).toBe('')
+  expect(await remembered()).toEqual(['', 12])
 })
 
 test('a game that the app ended in waits for its learner', async () => {

@@ -6,7 +6,7 @@ import type { Edition } from '../../../shared/editions/edition'
 import type { Card, Topic as TopicRecord } from '../../../shared/records'
 import { GameType, Skill, SourceCode } from '../../../shared/records/codes'
 
-const topicId = '5000000000000001'
+export const topicId = '5000000000000001'
 const parentId = '5000000000000002'
 /** The cards of the single topic that each device has. */
 export const cardIds = Array.from({ length: 12 }, (_, index) => String(6000000000000000 + index))

@@ -348,9 +348,7 @@ test('the big button goes on with the subject that the learner has chosen', asyn
   const geography = (await loadChildTopics(tab!)).find(({ name }) => name === 'Geography')!
   const inside = new Map(topicsInside([geography]).map(({ topic }) => [topic.id, topic.name]))
   const asia = [...inside].find(([, name]) => name === 'Capitals of Asia')!
-  vi.spyOn(preferences, 'get').mockImplementation(async key =>
-    key === 'chosenTopic' ? asia[0]! : '',
-  )
+  await learner().kept.save('chosen topic', asia[0]!)
   const met = new Set<string>()
   const who = { knows: knowing(0.9), gamesOn: always(3) }
   for await (const { games } of evenings(21, who, tab!)) {

@@ -1,7 +1,9 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { standingIn } from '../../../shared/learning/topics'
 import { Topic, TopicProgress } from '../../../shared/records'
 import * as cardSource from '../../data/content/cards'
+import { useDatabases } from '../../data/sync/databases'
+import { openMemoryDatabases } from '../../storage/memory'
 import { card } from '../testing/fixtures'
 import { findTopics } from './find-topics'
 import { gameOf } from './next-game'
@@ -26,6 +28,8 @@ function topic(name: string, percent?: number, lastUpdate = 0) {
 }
 
 const text = () => Topic.copy(topic('Text'), { questionPracticeNum: 0 })
+
+beforeAll(async () => useDatabases(await openMemoryDatabases()))
 
 /** The learner has answered all cards of the topics whose names begin with "Seen". */
 beforeEach(() => {

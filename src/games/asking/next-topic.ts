@@ -15,7 +15,6 @@ import { cardParentIds, loadCardLists, loadChildTopics } from '../../data/conten
 import { vocabularyRoot } from '../../data/content/vocabulary'
 import { learner } from '../../data/learner/learner'
 import { testStandings } from '../../data/study/open-questions'
-import { preferences } from '../../device/preferences'
 import { questionCount } from './options'
 import { playableNow } from './playable'
 import type { Today } from './today'
@@ -56,7 +55,7 @@ export async function nextTopic(
   const all = topicsInside(topics).filter(found => canBeLearnt(found) && !found.topic.examCardNum)
   const [known, chosen] = await Promise.all([
     loadNewCardIds(all.flatMap(({ topic }) => (topic.progress ? topic : []))),
-    preferences.get('chosenTopic'),
+    learner().kept.load('chosen topic'),
   ])
   const candidates = all.map((found): Candidate => {
     const { progress, id, totalCardNum } = found.topic
