@@ -12,7 +12,7 @@ export interface Form {
   keep?: (draft?: unknown) => void
 }
 
-/** What the next person reads was written before. */
+/** One after the other, so that the next person doesn't read a text that is still being moved or deleted. */
 const mutex = new Mutex()
 
 /** The forms into which a person has typed, first perhaps as a guest and then with an account. */
@@ -55,7 +55,7 @@ class Forms {
     mutex.runExclusive(() => keepDraft(author, name, content)).catch(console.warn)
   }
 
-  /** After a log-out, the next guest would find what stayed with this one. */
+  /** Takes the texts along to the account. After a log-out, the next guest would find what stayed under the guest's id. */
   private moveTo(author: string) {
     const before = this.author
     if (author === before) return
@@ -76,7 +76,7 @@ const forms = perPerson(() => new Forms())
 
 /**
  * Returns the form of this name with what the learner has typed into it, even if the app was closed
- * meanwhile. It is kept until `dropForm`, so its other texts have to be set each time.
+ * meanwhile. Until `dropForm` it is the same element, so its heading and labels have to be set each time.
  */
 export const keptForm = <F extends Form>(name: string, make: () => F): Promise<F> =>
   forms().get(name, make)

@@ -8,7 +8,7 @@ let menu: SideMenu | undefined
 export async function openMenu() {
   const part = await fetched(() => import('./side-menu'))
   if (!part || menu) return
-  // The learner's name appears where the menu button is.
+  // A double tap would also hit the learner's name, which appears where the menu button is.
   noteChange()
   menu = new part.SideMenu()
   document.body.append(menu)

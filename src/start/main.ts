@@ -132,7 +132,7 @@ async function prepare() {
   const [storage] = await Promise.all([openStorage(await isNewDevice()), greetLearner()])
   await restoreUser()
   const saving = persist(saveLostGame)
-  // Otherwise the part that does so comes from the network, and home is drawn again when the game is saved.
+  // Home doesn't wait if the part that saves it comes from the network, and is drawn again when the game is saved.
   if (areFilesHere()) await saving
   return storage
 }

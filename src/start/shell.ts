@@ -55,7 +55,7 @@ export function listenToShell() {
 
 const lookForNotices = async () => (await import('./news')).countNotices().catch(console.warn)
 
-/** Opens the link or the reminder that started the app. */
+/** Opens the link or the reminder that the learner has tapped, as soon as there is a screen. */
 export function openParked() {
   if (!currentPlace()) return
   if (parked.notificationView) {

@@ -17,7 +17,7 @@ export interface Storage {
   isTemporary(): boolean
   /** Whether the device has no room for new data. */
   isFull(): boolean
-  /** Resolves when all databases are open and filled. Rejects if the device can't store data. */
+  /** Resolves when the learner's own data and the content are there. Rejects if the device can't store data. */
   readonly complete: Promise<void>
   /** Loads the vocabulary and, if the learner needs one, the dictionary. */
   loadWords(): Promise<void>
@@ -44,7 +44,7 @@ export async function openStorage(isNew: boolean): Promise<Storage> {
       else if (news === 'renewed') fire('LearnerDataChangedEvent')
       else otherWindow.hear(news)
     },
-    // SQLite is six times as large as what the first question waits for.
+    // SQLite is larger than all scripts that the first question waits for, and would delay them.
     isNew ? firstQuestion.then(() => retryForever(fetchEngine)) : undefined,
   )
   const otherWindow = new OtherWindow(useHere)
@@ -73,7 +73,7 @@ export async function openStorage(isNew: boolean): Promise<Storage> {
   return { complete: arrived, ...more }
 }
 
-/** Announces only questions that the content has, also when it is renewed or answers come from other devices. */
+/** Suspends reviews of questions that the content lacks, also when it is renewed or answers come from other devices. */
 export function checkReviews(signal: AbortSignal) {
   const check = () => followContent().catch(console.warn)
   on('LearnerDataChangedEvent', check, signal)

@@ -194,7 +194,7 @@ const levelsMet = ({ totalCardNum }: Topic, met: number) =>
 const loadPlayable = async (topic: Topic, ids: readonly Id[]): Promise<Card[]> =>
   ids.length ? (await playableNow(await loadCardsOf(topic, ids))).filter(isJudged) : []
 
-/** The next step of an exam: a part of its tests or, between them, new words. */
+/** The next step of an exam: a part of its tests or, between them, other new questions and words. */
 export async function nextOfExam(
   packages: readonly Topic[],
   today?: Today,
@@ -258,7 +258,7 @@ export async function nextTest(
 
 /**
  * The test to ask again, whole: the one that lies back furthest. With `byReviews`, it is the one with the most due
- * questions, but none of today or yesterday: only what was answered wrong is due then.
+ * questions, without those that were answered today or yesterday: of these, only wrong answers are due.
  */
 async function again(tests: readonly Found[], byReviews = false): Promise<Next | undefined> {
   const { boxes, due, progress } = learner()

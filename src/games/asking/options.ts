@@ -19,7 +19,7 @@ export function questionsOf(topics: readonly Topic[] = [], settings: UserSetting
   return (isUpToTopic && topic.questionPracticeNum) || questionCount(settings)
 }
 
-/** In editions with an exam score, test questions are asked once each, in the order of the exam. */
+/** Whether the game is a part of an exam's test, whose questions are asked once each, in the order of the exam. */
 export const isTest = ({ cardIds, mode, topics = [] }: GameOptions) =>
   hasExamScore(appId()) &&
   mode === 'practice' &&

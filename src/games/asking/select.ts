@@ -19,7 +19,8 @@ export function orderForGame(cards: readonly Card[], wrongFirst: boolean, random
 
 /**
  * Picks cards by box: 30 % each from the second and third box, 10 % from the fourth and the rest from
- * the first. What a box lacks is taken from the next one, and finally from the highest boxes.
+ * the first. What a box lacks is taken from the next one. What is missing in the end, such as the share of
+ * an empty box, is taken from the highest boxes.
  */
 export function pickByBoxes(
   cards: readonly Card[],
