@@ -171,6 +171,25 @@ async function openWithout(browser: Browser, file: RegExp, lose: (route: Route) 
   return page
 }
 
+test('a first visit greets before any other file has arrived, and says if these fail @oldest', async ({
+  browser,
+}) => {
+  const context = await browser.newContext({ hasTouch: true, serviceWorkers: 'block' })
+  const waiting: Route[] = []
+  await context.route('**/assets/**', route => void waiting.push(route))
+  const page = await context.newPage()
+  await page.goto(serviceAddress(), { waitUntil: 'commit' })
+  await page.waitForFunction(() => performance.getEntriesByName('first-contentful-paint').length)
+  await expect(page.getByRole('progressbar')).toBeVisible()
+
+  for (const route of waiting) await route.abort()
+  await context.unroute('**/assets/**')
+  await expect(page.getByText('The app could not start.')).toBeVisible()
+  await tapToReload(page, page.getByRole('link', { name: 'Try again' }))
+  await expect(page.locator('app-next-step .big').first()).toBeVisible()
+  await context.close()
+})
+
 test('a part of the app that gets lost on its way opens on the next tap @oldest', async ({
   browser,
 }) => {

@@ -20,7 +20,8 @@ async function serve() {
     comment: '',
     address: '',
     pageSent: async () => {},
-    scriptSent: async () => {},
+    /** Resolves to false if the script isn't there. */
+    scriptSent: async (): Promise<unknown> => undefined,
   }
   const files: Record<string, () => [type: string, body: string]> = {
     '/': () => [
@@ -44,7 +45,7 @@ async function serve() {
     if (url === '/' && headers['sec-fetch-dest'] === 'empty') await site.pageSent()
     // Scripts of earlier versions stay.
     const script = /^\/assets\/(\d)\.js$/.exec(url)?.[1]
-    if (script) await site.scriptSent()
+    if (script && (await site.scriptSent()) === false) return response.writeHead(404).end()
     const [type, body] = script
       ? ['text/javascript', `document.title = 'Version ${script}'; document.links[0].remove()`]
       : (files[url]?.() ?? [])
@@ -195,23 +196,35 @@ test('a full device keeps its version when only the worker has changed', async (
   site.close()
 })
 
-test('a page whose script gets lost while a new version takes over is loaded again', async ({
-  page,
-}) => {
-  const site = await serve()
-  await page.goto(site.address)
-  expect(await install(page)).toBe('activated')
-  await page.evaluate(() => caches.delete('app-v1'))
+for (const [fate, answer] of [
+  ['is refused', Promise.resolve(false)],
+  ['never arrives', new Promise(() => {})],
+] as const) {
+  test(`a page whose script ${fate} while a new version takes over is loaded again`, async ({
+    page,
+  }) => {
+    const site = await serve()
+    await page.goto(site.address)
+    expect(await install(page)).toBe('activated')
+    await page.evaluate(() => caches.delete('app-v1'))
 
-  // The page's own timers wait until the test wakes them.
-  await page.addInitScript(() => {
-    Object.assign(window, { setTimeout: (run: () => void) => addEventListener('wake', run) })
+    // The page's own timers wait until the test wakes them.
+    await page.addInitScript(() => {
+      Object.assign(window, { setTimeout: (run: () => void) => addEventListener('wake', run) })
+    })
+    site.version = 2
+    site.scriptSent = () => {
+      site.version = 3
+      site.scriptSent = async () => {}
+      return answer
+    }
+    await page.goto(site.address, { waitUntil: 'commit' })
+    await expect.poll(() => site.version).toBe(3)
+    if (fate === 'never arrives') {
+      await page.locator('#cover').waitFor()
+      await page.evaluate(() => dispatchEvent(new Event('wake')))
+    }
+    await expect(page).toHaveTitle('Version 3')
+    site.close()
   })
-  // There is no script of this version.
-  site.version = 10
-  await page.goto(site.address)
-  site.version = 2
-  await page.evaluate(() => dispatchEvent(new Event('wake')))
-  await expect(page).toHaveTitle('Version 2')
-  site.close()
-})
+}
