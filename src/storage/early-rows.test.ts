@@ -1,32 +1,9 @@
 import { expect, test } from 'vitest'
-import { KeptText, MyCardData, Note, UserSetting } from '../../shared/records'
-import type { Connection } from './connection'
-import { databasePlans } from './databases'
-import { EarlyRows } from './early-rows'
+import { CardProgress, KeptText, MyCardData, Note, UserSetting } from '../../shared/records'
+import { CardType } from '../../shared/records/codes'
 import { openMemoryDatabases } from './memory'
-import { among, Databases } from './store'
-
-/** Databases that answer from early rows only, and fail where SQLite would be needed. */
-function openEarly() {
-  const rows = {
-    learner: new EarlyRows(databasePlans.learner.tables),
-    account: new EarlyRows(databasePlans.account.tables),
-  }
-  const own = (name: string) => rows[name as keyof typeof rows]
-  const connection: Connection = {
-    open: async () => {},
-    async read(name, sql, args) {
-      const found = own(name).read(sql, args)
-      if (!found) throw new Error('Needs SQLite')
-      return found
-    },
-    async write(name, changes) {
-      for (const change of changes) own(name).write(change)
-    },
-    keep: async () => {},
-  }
-  return new Databases(connection)
-}
+import { among } from './store'
+import { openEarly } from './testing/early'
 
 test('early rows answer like SQLite, or not at all', async () => {
   const all = [openEarly(), await openMemoryDatabases()]
@@ -44,6 +21,11 @@ test('early rows answer like SQLite, or not at all', async () => {
       await notes.remove('id = ?', ['c'])
       await learner.store(KeptText).save([KeptText.create({ id: 'draft me 1', content: 'typed' })])
       await learner.store(KeptText).remove('id LIKE ?', ['DRAFT you_%'])
+      const { part, single } = CardType
+      const answered = [part, single].map(cardType =>
+        CardProgress.create({ id: `${cardType}`, cardType, realParentId: '1' }),
+      )
+      await learner.store(CardProgress).save(answered)
       await account.store(UserSetting).save([UserSetting.create({ userId: 'me', hourPush: 8 })])
       await account.store(UserSetting).save([UserSetting.create({ userId: 'me', hourPush: 9 })])
       return [
@@ -53,6 +35,9 @@ test('early rows answer like SQLite, or not at all', async () => {
         await notes.load(`appId = ? AND ${among('cardId')}`, ['7', ['1', '9']]),
         await notes.load('cardId = ?', [undefined]),
         await learner.store(KeptText).load('id LIKE ?', ['draft m_ %']),
+        await learner
+          .store(CardProgress)
+          .load(`cardType = ${part} AND ${among('realParentId')}`, [['1']]),
         await account.store(UserSetting).load(),
         await learner.store(MyCardData).load(`NOT (${among('id')})`, [['1']]),
       ]

@@ -55,18 +55,20 @@ function after(rows: readonly Row[], key: string, sql: string, values: readonly 
   return [...known.values()]
 }
 
-/** Reads a condition in which all parts must hold, such as `userId = ? AND (id = ?)`. */
+/** Reads a condition in which all parts must hold, such as `userId = ? AND (boxNum = 1 AND id = ?)`. */
 function testOf(where: string, args: readonly Value[]): Test | undefined {
   const left = [...args]
   const tests: Test[] = []
   for (const part of where.split(' AND ')) {
-    const [, column, isList, isPattern] =
-      /^\(?(\w+) (?:= \?|(IN) \(SELECT value FROM json_each\(\?\)\)|(LIKE) \?)\)?$/.exec(part) ?? []
+    const [, column, number, isList, isPattern] =
+      /^\(?(\w+) (?:= (?:\?|(-?\d+))|(IN) \(SELECT value FROM json_each\(\?\)\)|(LIKE) \?)\)?$/.exec(
+        part,
+      ) ?? []
     if (column && isPattern) {
       const pattern = likePattern(String(left.shift()))
       tests.push(row => row[column] != null && pattern.test(String(row[column])))
     } else if (column) {
-      const argument = left.shift() ?? null
+      const argument = number ?? left.shift() ?? null
       const wanted = new Set(isList ? JSON.parse(String(argument)).map(String) : [String(argument)])
       tests.push(row => row[column] != null && argument !== null && wanted.has(String(row[column])))
     } else if (!/^\(?true\)?$/.test(part)) return undefined

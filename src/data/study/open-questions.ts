@@ -47,7 +47,6 @@ export async function testStandings(tests: readonly Topic[]): Promise<Map<Topic,
     return { test, since, open, hasAnswers: left.length < own.length }
   })
   const waiting = found.flatMap(({ open, hasAnswers }) => (hasAnswers ? [] : open))
-  // On a first visit, this question would have to wait for SQLite.
   const inTexts = waiting.length
     ? await progress.load(`cardType = ${CardType.part} AND ${among('realParentId')}`, [waiting])
     : []

@@ -1,6 +1,9 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { readFiles } from '../../../content/files/files'
 import { packAll } from '../../../content/packing/app-files'
+import { toFirstContent } from '../../../content/packing/first-content'
+import { toRecords } from '../../../content/packing/topic-records'
+import { readContent } from '../../../content/reading/content'
 import { newUuid } from '../../../shared/basics/uuid'
 import { listening } from '../../../shared/editions/listening'
 import { cardsOf } from '../../../shared/questions/parts/question'
@@ -8,6 +11,7 @@ import type { Topic } from '../../../shared/records'
 import type { GameOptions } from '../../core/places'
 import { beginAsGuest } from '../../core/session'
 import { settings, useSettings } from '../../core/settings'
+import { useFirstContent } from '../../data/content/first'
 import { cardParentIds, loadRootTopics, loadTopics } from '../../data/content/topics'
 import { learner } from '../../data/learner/learner'
 import { practice } from '../../data/study/practice'
@@ -15,6 +19,7 @@ import { useDatabases } from '../../data/sync/databases'
 import { useEdition } from '../../data/testing/edition'
 import { network } from '../../device/network'
 import { openMemoryDatabases } from '../../storage/memory'
+import { openEarly } from '../../storage/testing/early'
 import { logOf } from '../playing/record'
 import { answerQuestion, beginRound, finishRound, nextQuestion, respond } from '../playing/round'
 import { findTopics } from './find-topics'
@@ -95,6 +100,17 @@ test('a test goes on, of which only a question of the first text was answered', 
   const next = await bigGame()
   expect(next.topics![0]!.name).toBe(topic.name)
   expect(await prepareGame(next, settings())).toHaveLength(questions.length)
+})
+
+test('on a first visit, tests begin and go on before SQLite is here', async () => {
+  const files = readFiles(`content/${listening.contentFolder}`)
+  useFirstContent(toFirstContent(toRecords(readContent(files), files)))
+  onTestFinished(() => useFirstContent())
+  useDatabases(openEarly(), new Promise(() => {}))
+  const [one, other] = testsIn(await loadRootTopics())
+  await answer(gameIn(one!.topic), 2)
+  expect(await prepareGame(gameIn(other!.topic), settings())).toHaveLength(6)
+  expect((await bigGame()).cards).toHaveLength(4)
 })
 
 test('three whole tests are the work of a day, also short ones', async () => {
