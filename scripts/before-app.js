@@ -56,7 +56,8 @@
     function (event) {
       if (!isWaiting()) return
       if (/SyntaxError/.test(event.message)) tell('tooOld')
-      else if (event.target.tagName !== 'SCRIPT') return
+      // Virus scanners and proxies add scripts to pages, which the app doesn't need.
+      else if (event.target.type !== 'module') return
       else if (mayReload) location.reload()
       else tell('lost')
     },

@@ -190,6 +190,21 @@ test('a first visit greets before any other file has arrived, and says if these 
   await context.close()
 })
 
+test('the app starts without the script that a virus scanner adds to its page', async ({
+  browser,
+}) => {
+  const context = await browser.newContext({ hasTouch: true, serviceWorkers: 'block' })
+  await context.route(serviceAddress(), async route => {
+    const response = await route.fetch()
+    const added = '<script src="https://scanner.test/added.js"></script></body>'
+    await route.fulfill({ response, body: (await response.text()).replace('</body>', added) })
+  })
+  const page = await context.newPage()
+  await open(page)
+  await expect(page.locator('app-next-step .big').first()).toBeVisible()
+  await context.close()
+})
+
 test('a part of the app that gets lost on its way opens on the next tap @oldest', async ({
   browser,
 }) => {

@@ -26,7 +26,7 @@ async function serve() {
   const files: Record<string, () => [type: string, body: string]> = {
     '/': () => [
       'text/html',
-      `<script>${beforeApp}</script>${cover}<script src="/assets/${site.version}.js"></script>`,
+      `<script>${beforeApp}</script>${cover}<script type="module" src="/assets/${site.version}.js"></script>`,
     ],
     '/picture'() {
       site.picturesSent++
