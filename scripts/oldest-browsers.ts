@@ -8,5 +8,7 @@ export const oldest = { chrome: 109, safari: 16.4, firefox: 114, androidLevel: 2
 export const buildTargets = [
   `chrome${oldest.chrome}`,
   `safari${oldest.safari}`,
+  // Needs other prefixes in style sheets than Safari on a Mac.
+  `ios${oldest.safari}`,
   `firefox${oldest.firefox}`,
 ]
