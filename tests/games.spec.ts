@@ -626,7 +626,7 @@ test('formulas on tiles are as large as words, however long their source is', as
   expect(Math.min(...sizes)).toBeGreaterThan(16)
 })
 
-test('with large text, answers and tiles keep their words whole', async ({ page }) => {
+test('with large text, questions, answers and tiles keep their words whole', async ({ page }) => {
   await setTextSize(page, 32)
   await page.setViewportSize({ width: 320, height: 568 })
   await page.goto(`${address}?game=3`)
@@ -638,6 +638,17 @@ test('with large text, answers and tiles keep their words whole', async ({ page 
   })
   await expect(choices(page).first()).toHaveText('Liechtenstein')
   await expectNone(() => misfits(page), 'answers')
+  const text = 'What are responsibilities?'
+  for (const game of [4, 17]) {
+    await page.goto(`${address}?game=${game}`)
+    await page.locator('app-question').evaluate((element, text) => {
+      const asked = element as unknown as { question: ChoiceQuestion }
+      const { question } = asked
+      asked.question = { ...question, front: { ...question.front, text } }
+    }, text)
+    await expect(page.getByText(text).first()).toBeVisible()
+    await expectNone(() => misfits(page), `question of game ${game}`)
+  }
   await page.setViewportSize({ width: 844, height: 390 })
   await page.goto(`${address}?game=6`)
   await expect(page.locator('app-matching-question .tile').first()).toBeVisible()

@@ -1,4 +1,4 @@
-import { css } from 'lit'
+import { type CSSResult, css } from 'lit'
 import { isMath } from '../../../shared/basics/is-math'
 import { withoutTags } from '../../../shared/basics/plain-text'
 import { readableOn, usualColors } from '../../../shared/learning/settings'
@@ -28,9 +28,16 @@ export const paper = css`
   }
 `
 
-/** So that a large text gets smaller where its longest word would be broken. A formula isn't as long as its source. */
+/** For the texts whose size is `fitted`. A formula isn't as long as its source. */
 export const longestWordOf = (texts: readonly string[]) =>
   `--longest-word: ${longestIn(texts.map(text => (isMath(text) ? '' : withoutTags(text))))}`
+
+/**
+ * A font size that gets smaller where the longest word would be broken. `rest` is the width of what else is in a row,
+ * with the margins of the page.
+ */
+export const fitted = (size: CSSResult, rest = css`64px`) =>
+  css`min(${size}, max(0.8rem, 16px, (var(--column, 100vw) - (${rest})) / (0.6 * var(--longest-word, 1))))`
 
 /**
  * Styles the question as a card in the colour of its subject, or in the learner's own. It takes the free
@@ -46,10 +53,7 @@ export const asked = css`
     border-radius: var(--radius-l);
     background: var(--card-background, var(--subject-soft));
     color: var(--card-color, inherit);
-    font-size: min(
-      var(--question-size),
-      max(0.8rem, 16px, (var(--column, 100vw) - 64px) / (0.6 * var(--longest-word, 1)))
-    );
+    font-size: ${fitted(css`var(--question-size)`)};
     font-weight: var(--weight-medium);
     line-height: 1.3;
     text-align: center;

@@ -9,7 +9,7 @@ import { hearsWords } from '../../../core/settings'
 import { player } from '../../../data/media/player'
 import { controls } from '../../../widgets/controls/controls'
 import '../../../widgets/signs/icons'
-import { asked, fillsHeight, longestWordOf, tones } from '../../parts/card-look'
+import { asked, fillsHeight, fitted, longestWordOf, tones } from '../../parts/card-look'
 import { QuestionElement } from '../../parts/question-element'
 import { heardOf } from '../../parts/side'
 import { spokenAnswers } from './spoken'
@@ -114,10 +114,7 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
         border-radius: var(--radius-m);
         background: var(--card-background, var(--color-surface));
         color: var(--card-color, var(--color-text));
-        font-size: min(
-          max(1rem, 0.8 * var(--question-size)),
-          max(0.8rem, 16px, (var(--column, 100vw) - 80px - 1.5rem) / (0.6 * var(--longest-word)))
-        );
+        font-size: ${fitted(css`max(1rem, 0.8 * var(--question-size))`, css`80px + 1.5rem`)};
         line-height: 1.35;
       }
       .spoken {

@@ -7,7 +7,7 @@ import {
 import { labelled, text } from '../../../../shared/texts'
 import { tagOf } from '../../../../shared/texts/languages'
 import { controls } from '../../../widgets/controls/controls'
-import { asked, fillsHeight, paper, tones } from '../../parts/card-look'
+import { asked, fillsHeight, longestWordOf, paper, tones } from '../../parts/card-look'
 import { QuestionElement } from '../../parts/question-element'
 import '../../parts/side'
 
@@ -49,7 +49,7 @@ export abstract class SpelledQuestion extends QuestionElement<SpellingQuestion, 
     const { about, answered, question } = this
     const lengths = question.answer.split(' ').map(word => word.length)
     this.style.setProperty('--longest', `${Math.max(...lengths)}`)
-    return html`<app-side class="front" part="front" zoom fills .about=${about} .side=${question.front} ?answered=${answered}></app-side>`
+    return html`<app-side class="front" style=${longestWordOf([question.front.text])} part="front" zoom fills .about=${about} .side=${question.front} ?answered=${answered}></app-side>`
   }
 
   /** The right answer, letter by letter. */

@@ -6,7 +6,7 @@ import type { Side } from '../../../../shared/questions/parts/sides'
 import { text } from '../../../../shared/texts'
 import { controls } from '../../../widgets/controls/controls'
 import '../../../widgets/signs/icons'
-import { fillsHeight, paper, tones } from '../../parts/card-look'
+import { fillsHeight, fitted, longestWordOf, paper, tones } from '../../parts/card-look'
 import { QuestionElement } from '../../parts/question-element'
 import '../../parts/side'
 
@@ -22,7 +22,7 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
     const isRight = response === isTrue
     // Says whether the learner was right, not whether the statement is.
     const sign = answered && response !== undefined ? (isRight ? 'right' : 'wrong') : 'help'
-    return html`<div class="statement">
+    return html`<div class="statement" style=${longestWordOf([front.text, shown.text])}>
         <div class="part paper">
           <app-side zoom speaks fills .about=${this.about} .side=${front} ?answered=${answered}></app-side>
           ${this.truth(answer, !isTrue)}
@@ -88,7 +88,7 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
         min-height: var(--least-card, 0);
         padding: var(--space-3) var(--space-4);
         border-radius: var(--radius-l);
-        font-size: var(--question-size);
+        font-size: ${fitted(css`var(--question-size)`)};
         line-height: 1.35;
         text-align: center;
         text-wrap: pretty;
@@ -138,6 +138,7 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
       /* On a phone in landscape, the answer is beside the question. */
       @media (max-height: 30rem) and (orientation: landscape) {
         .statement {
+          --column: calc(min(100vw, var(--page-width)) / 2 + var(--space-1));
           grid-template: 1fr / minmax(0, 1fr) 24px minmax(0, 1fr);
         }
       }
