@@ -1,4 +1,4 @@
-import { type CSSResult, css } from 'lit'
+import { css, unsafeCSS } from 'lit'
 import { isMath } from '../../../shared/basics/is-math'
 import { withoutTags } from '../../../shared/basics/plain-text'
 import { readableOn, usualColors } from '../../../shared/learning/settings'
@@ -36,8 +36,10 @@ export const longestWordOf = (texts: readonly string[]) =>
  * A font size that gets smaller where the longest word would be broken. `rest` is the width of what else is in a row,
  * with the margins of the page.
  */
-export const fitted = (size: CSSResult, rest = css`64px`) =>
-  css`min(${size}, max(0.8rem, 16px, (var(--column, 100vw) - (${rest})) / (0.6 * var(--longest-word, 1))))`
+export const fitted = (size: string, rest = '64px') =>
+  unsafeCSS(
+    `min(${size}, max(0.8rem, 16px, (var(--column, 100vw) - (${rest})) / (0.6 * var(--longest-word, 1))))`,
+  )
 
 /**
  * Styles the question as a card in the colour of its subject, or in the learner's own. It takes the free
@@ -53,7 +55,7 @@ export const asked = css`
     border-radius: var(--radius-l);
     background: var(--card-background, var(--subject-soft));
     color: var(--card-color, inherit);
-    font-size: ${fitted(css`var(--question-size)`)};
+    font-size: ${fitted('var(--question-size)')};
     font-weight: var(--weight-medium);
     line-height: 1.3;
     text-align: center;

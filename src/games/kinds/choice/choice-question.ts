@@ -114,7 +114,7 @@ export class ChoiceQuestionView extends QuestionElement<ChoiceQuestion, readonly
         border-radius: var(--radius-m);
         background: var(--card-background, var(--color-surface));
         color: var(--card-color, var(--color-text));
-        font-size: ${fitted(css`max(1rem, 0.8 * var(--question-size))`, css`80px + 1.5rem`)};
+        font-size: ${fitted('max(1rem, 0.8 * var(--question-size))', '80px + 1.5rem')};
         line-height: 1.35;
       }
       .spoken {

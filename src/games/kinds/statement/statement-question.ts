@@ -88,7 +88,7 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
         min-height: var(--least-card, 0);
         padding: var(--space-3) var(--space-4);
         border-radius: var(--radius-l);
-        font-size: ${fitted(css`var(--question-size)`)};
+        font-size: ${fitted('var(--question-size)')};
         line-height: 1.35;
         text-align: center;
         text-wrap: pretty;
