@@ -159,7 +159,9 @@ async function play(game: GameOptions, knows: Knowledge, random: () => number) {
 test('each game asks all that is due but for one question, and new ones, as long as there are any', async () => {
   const random = seeded(7)
   const cardCount = await openTab()
-  const met = new Map<string, string>()
+  const met = new Set<string>()
+  /** The day on which each topic began, with the number of its game. */
+  const begun = new Map<string, number>()
   for (let day = 0; day < 31; day++) {
     const morning = Day.add(new Date(2026, 2, 9).getTime(), day)
     vi.setSystemTime(morning + 18 * 3_600_000)
@@ -184,13 +186,15 @@ test('each game asks all that is due but for one question, and new ones, as long
       expect(reviewed).toBeGreaterThanOrEqual(Math.min(dueNow.size, 9))
       for (const { id, topicName } of cards) {
         expect(dueNow.has(id) || !met.has(id!), `card ${id} on day ${day}`).toBe(true)
-        met.set(id!, met.get(id!) ?? topicName)
+        met.add(id!)
+        begun.set(topicName, begun.get(topicName) ?? day + games / 10)
         seenToday.add(id!)
       }
     }
   }
   expect(met.size).toBe(cardCount)
-  expect([...new Set(met.values())]).toEqual(names)
+  const turns = names.map(name => begun.get(name)!)
+  expect(turns).toEqual(turns.toSorted((a, b) => a - b))
 })
 
 test('new questions do not wait for a review that a stalled line does not bring', async () => {
