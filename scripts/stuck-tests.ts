@@ -18,10 +18,7 @@ export function endStuckFiles(mostMinutes: number): Reporter {
       vitest = started
     },
     onTestModuleQueued({ id, relativeModuleId }) {
-      timers.set(
-        id,
-        setTimeout(() => end(relativeModuleId), mostMinutes * 60_000),
-      )
+      timers.set(id, setTimeout(() => end(relativeModuleId), mostMinutes * 60_000).unref())
     },
     onTestModuleEnd({ id }) {
       clearTimeout(timers.get(id))
