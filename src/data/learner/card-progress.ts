@@ -245,7 +245,8 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
        FROM CardProgress WHERE userId = ? AND appId = ? AND lastUpdate >= ? AND ${isAnswered}`,
       [userId, appId, String(time)],
     )
-    const cards = JSON.parse(String(values[0])) as AnsweredCard[]
+    // On a first visit, there is no row until SQLite has loaded.
+    const cards = JSON.parse(String(values[0] ?? '[]')) as AnsweredCard[]
     return cards.map(card => ({ ...card, answerTimes: card.answerTimes.map(Number) }))
   }
 }

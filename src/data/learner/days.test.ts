@@ -1,6 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Day } from '../../../shared/basics/day'
+import { beginAsGuest } from '../../core/session'
+import { openEarly } from '../../storage/testing/early'
+import { useDatabases } from '../sync/databases'
 import { openDevice } from '../testing/device'
+import { learner } from './learner'
 
 const zone = process.env.TZ
 beforeEach(() => {
@@ -25,6 +29,12 @@ async function practised({ learner }: Awaited<ReturnType<typeof openDevice>>) {
   const days = await learner().days.studied(Day.add(Date.now(), -10))
   return Object.fromEntries([...days].map(([date, day]) => [Day.number(date), day.practised]))
 }
+
+test('on a first visit, the calendar is empty before SQLite is here', async () => {
+  useDatabases(openEarly(), new Promise(() => {}))
+  beginAsGuest('guest')
+  expect(await learner().days.studied(0)).toEqual(new Map())
+})
 
 test('days keep their questions after a flight, also a date that is lived twice', async () => {
   travel('Asia/Tokyo', '2026-03-04T20:00')
