@@ -74,6 +74,23 @@ test('what is deleted takes its notices along, and its conversation the place of
   expect(await noticesOf(mai)).toEqual([])
 })
 
+test('a message that nobody has read stays new when a later one is deleted', async () => {
+  const [ann, mai] = [await learner('ann-again'), await learner('mai-busy')]
+  const { userId } = ann
+  const names = { userName: '', otherName: '' }
+  const chat = (await ann.call('getConversation', { userId, otherId: mai.userId, ...names }))!
+  const unread = async () => (await noticesOf(mai)).map(({ status }) => status)
+  await write(ann, chat.id!, 'Can you help me?')
+  expect(await unread()).toEqual([0])
+  const store = openStore(database())
+  await store.run('UPDATE Notice SET sendTime = sendTime - 660000 WHERE receiverId = ?', mai.userId)
+  await store.close()
+  const second = await write(ann, chat.id!, 'Please')
+  expect(await unread()).toEqual([0])
+  await ann.call('deleteDiscussion', { id: second })
+  expect(await unread()).toEqual([0])
+})
+
 test('notices come from the service alone, in the language and with the name of each', async () => {
   const [tom, kim] = [await learner('tom-jones'), await learner('kim-young')]
   const setting = { ...newUserSetting(kim.userId, false), lastUpdate: Date.now() }

@@ -151,9 +151,9 @@ export async function deliver(carriers: NoticeCarriers, stored: string) {
       ...{ appId, kind, objectId, receiverId, senderId, sentAt },
       content: JSON.stringify({ ...content, FRIEND_NAME: shown, ...details }),
     }
-    const mustRing = await addToList(carriers, notice, friends.has(receiverId))
+    const ringing = await addToList(carriers, notice, friends.has(receiverId))
     carriers.live.publish(`user/${receiverId}`, { kind })
-    if (mustRing) carriers.push?.tell(receiverId, message, end => isUnseen(carriers, notice, end))
+    if (ringing) carriers.push?.tell(receiverId, message, end => isUnseen(carriers, ringing, end))
   }
 }
 
@@ -198,28 +198,30 @@ interface Notice {
 }
 
 /**
- * Puts a notice into the receiver's list. Returns whether it is news for their phone: not a repeated one or the next
- * in a burst. Whom the receiver doesn't know can ring it only once, until the receiver has looked.
+ * Puts a notice into the receiver's list. Returns it as it stands there if it is news for their phone: not a repeated
+ * one or the next in a burst. Whom the receiver doesn't know can ring it only once, until the receiver has looked.
  */
 async function addToList(
   carriers: NoticeCarriers,
   notice: Notice,
   isFromFriend: boolean,
-): Promise<boolean> {
+): Promise<Notice | undefined> {
   const { store } = carriers
   // Not the receiver's own clock, which is taken while they save something long.
   const sendTime = await store.nextMark(`notices ${notice.receiverId}`)
   const isSilent = !isFromFriend && !(await mayRing(carriers, notice))
   const earlier = await takeEarlier(store, notice)
-  const isBurst = earlier?.status === MessageStatus.unseen && sendTime - earlier.sendTime < burstMs
+  const unseen = earlier?.status === MessageStatus.unseen ? earlier : undefined
+  const isBurst = unseen !== undefined && sendTime - unseen.sendTime < burstMs
   const row = { id: await store.newId(), ...notice, sendTime }
-  if (isBurst) row.sentAt = earlier.sentAt
+  // It stands for all that is unseen, of which the latest may be deleted. Two processes can tell them in any order.
+  if (unseen) row.sentAt = Math.min(unseen.sentAt, notice.sentAt)
   const names = Object.keys(row)
   const sql = `INSERT INTO Notice(${names}) VALUES(${names.map(() => '?')}) ON CONFLICT DO NOTHING`
   const isNew = (await store.run(sql, ...Object.values(row))) > 0
   if (isNew) await noteFiles(store, 'Notice', [[row.id, row.content]])
   await forgetOld(store, notice)
-  return isNew && !isBurst && !isSilent
+  return isNew && !isBurst && !isSilent ? row : undefined
 }
 
 async function mayRing({ rateLimits, push, store }: NoticeCarriers, notice: Notice) {

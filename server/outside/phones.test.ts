@@ -3,6 +3,7 @@ import { newUserSetting } from '../../shared/learning/settings'
 import { DeviceInfo, Discussion } from '../../shared/records'
 import type { Id } from '../../shared/records/fields'
 import { startServer } from '../http/server'
+import { openStore } from '../store/open-store'
 import { emptyDatabase } from '../testing/database'
 import { appId, Device } from '../testing/device'
 import { allDelivered, noticesOf } from '../testing/notices'
@@ -96,6 +97,25 @@ test('a stranger rings a phone once until its learner has looked', async () => {
   await calm.call('setMessageStatus', { ids: told.map(({ id }) => id!), status: 1 })
   await write(stranger, chat!.id!, 'Hello!')
   await expectSent('calm: stranger just sent you a message')
+})
+
+test('whoever has the app open but does not look hears of a later message too', async () => {
+  const writer = new Device(server.address)
+  await writer.signUp('writer')
+  const away = await learnerWith('away')
+  await befriend(away, writer)
+  const asked = { userId: writer.userId, otherId: away.userId, userName: '', otherName: '' }
+  const chat = await writer.call('getConversation', asked)
+  await write(writer, chat!.id!, 'Hello?')
+  await expectSent('away: writer just sent you a message')
+  const store = openStore(data.database)
+  // The next one comes later than a burst would.
+  await store.run('UPDATE Notice SET sendTime = 1 WHERE receiverId = ?', away.userId)
+  const until = Date.now() + 60_000
+  await store.put('Presence', { stream: 'open page', userId: away.userId, until })
+  await store.close()
+  await write(writer, chat!.id!, 'Are you there?')
+  await expectSent('away: writer just sent you a message')
 })
 
 test('a phone hears only what concerns who uses it, also without daily reminders', async () => {
