@@ -2,6 +2,8 @@ import { expect, test } from 'vitest'
 import { AppConstants } from '../../shared/basics/constants'
 import { newOwnId } from '../../shared/basics/own-ids'
 import { Card, Topic } from '../../shared/records'
+import { TopicStatus, TopicType } from '../../shared/records/codes'
+import type { Id } from '../../shared/records/fields'
 import { openStore } from '../store/open-store'
 import { appId, type Device } from '../testing/device'
 import { useService } from '../testing/service'
@@ -121,4 +123,59 @@ test('what is published after the clock was set back reaches all who have read s
   const [first] = await read(-1)
   await publish(bob)
   expect(await read(Number(first!.lastUpdate))).toMatchObject([{ userName: 'bob-behind' }])
+})
+
+test('what was public before a restore waits for approval again, however often its author sends it', async () => {
+  const [author, admin] = [await learner('ann-returns'), await learner('admin-alex')]
+  const store = openStore(database())
+  await store.run("UPDATE Account SET permissions = '[1]' WHERE id = ?", admin.userId)
+  await store.close()
+  const { userId } = author
+  const notebook = '41'
+  const own = { appId, userId, lastUpdate: Date.now() - 10_000 }
+  const text = { ...own, type: TopicType.writing, parentId: notebook }
+  const set = { ...own, type: TopicType.own, parentId }
+  const topics = [
+    { ...text, name: 'A walk' },
+    { ...set, name: 'Birds', status: TopicStatus.shared },
+    { ...set, name: 'My diary' },
+    // As earlier versions mark what was rejected.
+    { ...text, name: 'Rejected', parentId: AppConstants.writingRootId, importedId: notebook },
+  ].map(topic => Topic.create({ ...topic, id: newOwnId() }))
+  const cards = topics.map(({ id }) => Card.create({ ...own, id: newOwnId(), parentId: id }))
+  const ids = topics.map(({ id }) => id!)
+  const send = async (lastUpdate: number) => {
+    for (const record of [...cards, ...topics]) {
+      await author.call('updateObjects', { records: [{ ...record, lastUpdate }] })
+    }
+  }
+  const statuses = async () => {
+    const found = await author.call('getTopicByIds', { ids })
+    return ids.map(id => found.find(topic => topic.id === id)?.status)
+  }
+  const waiting = async (folderId: Id, openedId: Id) => {
+    const asked = { folderId, openedId, appId, before: -1 }
+    return (await admin.call('getTopicsWaitingStatus', asked)).filter(({ id }) => ids.includes(id!))
+  }
+  const { published, shared, waiting: isWaiting } = TopicStatus
+  for (const lastUpdate of [own.lastUpdate, own.lastUpdate, own.lastUpdate + 1]) {
+    await send(lastUpdate)
+    expect(await statuses()).toEqual([isWaiting, isWaiting, published, published])
+    expect(
+      await admin.call('getTopicsOfParents', { parentIds: [notebook], since: new Map() }),
+    ).toEqual(new Map([[notebook, []]]))
+  }
+  const found = [
+    ...(await waiting(AppConstants.writingRootId, notebook)),
+    ...(await waiting(parentId, parentId)),
+  ]
+  expect(found.map(({ name }) => name)).toEqual(['A walk', 'Birds'])
+  for (const topic of found) {
+    const approved = { ...topic, parentId: notebook }
+    expect(await admin.call('approveTopic', { userId: admin.userId, topic: approved })).toBe(1)
+  }
+  await send(own.lastUpdate + 1)
+  expect(await statuses()).toEqual([published, shared, published, published])
+  const stranger = await learner('stan-reads')
+  expect(await stranger.call('getTopicByIds', { ids })).toMatchObject([{ name: 'A walk' }])
 })

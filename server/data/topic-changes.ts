@@ -1,7 +1,9 @@
+import { AppConstants } from '../../shared/basics/constants'
 import { groupBy } from '../../shared/basics/group'
 import { isOwnId } from '../../shared/basics/own-ids'
+import { isOwn, isRejected, isTask } from '../../shared/learning/topics'
 import { Card, CardData, Topic } from '../../shared/records'
-import { SetSource, Status } from '../../shared/records/codes'
+import { SetSource, Status, TopicStatus, TopicType } from '../../shared/records/codes'
 import type { Id } from '../../shared/records/fields'
 import { unsentFields, withUnsent } from '../../shared/records/record'
 import { Refused } from '../basics/refused'
@@ -15,6 +17,8 @@ import { copySet, deleteCopy } from './copy-set'
 import type { LearnerRows } from './learner-rows'
 import type { Live } from './live'
 import { isParent, pathUp } from './parents'
+
+const { speakingRootId, writingRootId } = AppConstants
 
 /**
  * A deleted card loses its texts, which makes room for others: a device that brings it back sends all of it. It keeps
@@ -69,10 +73,7 @@ export class TopicChanges {
       ? // What everybody reads changes step by step, so that nobody misses one of two changes.
         await this.store.nextCommonMark('administrators', userId)
       : await this.store.nextMark(userId)
-    const published = await this.store.first(
-      'SELECT 1 FROM PublishedTopic WHERE topicId = ?',
-      topicId,
-    )
+    const published = await this.isPublished(topicId)
     if (!caller.isAdmin && userId !== own) {
       throw new Refused('notAllowed', 'This topic belongs to somebody else')
     }
@@ -83,9 +84,10 @@ export class TopicChanges {
   }
 
   async saveTopics(caller: Caller, records: readonly Topic[]) {
-    for (const record of await this.changed(caller, this.tables.topics, records)) {
+    for (const sent of await this.changed(caller, this.tables.topics, records)) {
+      const { mark, isNew, userId } = await this.authorise(caller, sent.id)
+      const record = await this.withoutLostApproval(sent)
       const { id, parentId } = record
-      const { mark, isNew, userId } = await this.authorise(caller, id)
       await this.mustFit(parentId, id)
       await this.tables.topics.save(await this.withOwners(caller, [record]), mark)
       // Whoever fetches a topic gets the list of its cards, too.
@@ -93,6 +95,28 @@ export class TopicChanges {
       if (record.status === Status.deleted && id) await this.unshare(id)
       this.tell(caller, userId, mark)
     }
+  }
+
+  /**
+   * After a restore from a backup, devices send topics as public that aren't public any more. These wait for approval
+   * again, where their authors had first sent them.
+   */
+  private async withoutLostApproval(topic: Topic): Promise<Topic> {
+    const { id, parentId, status, type } = topic
+    const { published, shared, waiting } = TopicStatus
+    if (isOwn(topic)) {
+      const isLost = status === shared && !(await this.sharedCopy(id!))
+      return isLost ? { ...topic, status: waiting } : topic
+    }
+    const isAccepted = isTask(topic) && status === published && !isRejected(topic)
+    if (!isAccepted || (await this.isPublished(id))) return topic
+    const folder = type === TopicType.writing ? writingRootId : speakingRootId
+    return { ...topic, status: waiting, importedId: parentId, parentId: folder }
+  }
+
+  private async isPublished(id: Id | undefined) {
+    const sql = 'SELECT 1 FROM PublishedTopic WHERE topicId = ?'
+    return (await this.store.first(sql, id)) !== undefined
   }
 
   /** The owner's other devices fetch it. An administrator may have accepted or rejected a topic. */

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { addTable, buildDatabase } from '../../content/packing/database'
 import { Card, CardData, Topic } from '../../shared/records'
-import { SetSource } from '../../shared/records/codes'
+import { SetSource, TopicStatus } from '../../shared/records/codes'
 import { fieldsHeader } from '../../shared/wire/headers'
 import { refusals } from '../../shared/wire/refusals'
 import { databasePlans } from '../../src/storage/databases'
@@ -209,7 +209,7 @@ test('everybody finds what a learner shares once it is approved, as it was then'
   expect(await cardsFound()).toEqual(['cirrus'])
   expect(await share()).toBe(1)
   expect(await cardsFound()).toEqual(['cirrus', 'stratus'])
-  expect(await ownTopics(author)).toMatchObject([{ id: own.id, status: 1 }])
+  expect(await ownTopics(author)).toMatchObject([{ id: own.id, status: TopicStatus.shared }])
 
   const deleted = { ...own, status: -1, lastUpdate: Date.now() + 2 }
   await author.call('updateObjects', { records: [deleted] })

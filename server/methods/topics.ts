@@ -134,15 +134,15 @@ export const ownTopics = defineMethods({
       const read = { ...before, name, description: before.description.slice(0, longestShown) }
       if (isOwn(before)) {
         await changes.share(read)
-        const approved = { status: TopicStatus.published, lastUpdate: undefined }
+        const approved = { status: TopicStatus.shared, lastUpdate: undefined }
         await changes.saveTopics(caller, [{ ...before, ...approved }])
         return Approval.done
       }
       const { parentId } = topic
       const userName = await changes.authorOf(before)
       const approved = { userName, parentId, status: TopicStatus.published, importedId: '-1' }
-      await changes.saveTopics(caller, [{ ...read, ...approved, lastUpdate: undefined }])
       await store.run('INSERT INTO PublishedTopic VALUES(?) ON CONFLICT DO NOTHING', before.id)
+      await changes.saveTopics(caller, [{ ...read, ...approved, lastUpdate: undefined }])
       live.publish(`topics/${parentId}`)
       return Approval.done
     },

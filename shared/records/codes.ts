@@ -27,6 +27,8 @@ export const TopicStatus = {
   inCourses: 4,
   /** An administrator has looked at it, and left it to its author. */
   rejected: 5,
+  /** A learner's card set of which everybody finds a copy. */
+  shared: 6,
 } as const
 
 /** The values of `childType`. */

@@ -104,6 +104,13 @@ it('shows an administrator all that waits, however much came later', async () =>
   const isWaiting = (await loadTasks(notebook, true)).map(({ status }) => status === 3)
   expect(isWaiting.filter(Boolean)).toHaveLength(11)
   expect(isWaiting).toHaveLength(12)
+
+  // After a restore from a backup, one waits again that this device still knows as accepted.
+  expect(await approveTask(notebook, waiting[1]!)).toBe(1)
+  const where = `WHERE id = '${waiting[1]!.id}'`
+  await change(`UPDATE Topic SET status = 3, importedId = parentId, parentId = '-300' ${where}`)
+  const again = await loadTasks(notebook)
+  expect(again.map(({ status }) => status)).toEqual(Array(11).fill(3))
 })
 
 it('stores a text once that is sent again, with what was changed since', async () => {

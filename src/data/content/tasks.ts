@@ -31,13 +31,15 @@ export async function loadTasks(notebook: Topic, onlyMine = false): Promise<Topi
     const accepted = await loadChildTopics({ ...notebook, database: SourceCode.own })
     return [...waiting.filter(({ importedId }) => importedId === notebook.id), ...accepted]
   }
-  const [waiting] = await Promise.all([
+  const [waiting = []] = await Promise.all([
     loadWaitingTopics(root.id!, notebook.id!).catch(console.warn),
     // Texts by other learners come after the app was delivered, also where its topics are fixed.
     network.isOnline && fetchTopics(notebook.id!).catch(console.warn),
   ])
   const published = await loadChildTopics(notebook)
-  return [...(waiting ?? []), ...published]
+  // After a restore from a backup, a text waits again that this device still has.
+  const isWaiting = new Set(waiting.map(({ id }) => id))
+  return [...waiting, ...published.filter(({ id }) => !isWaiting.has(id))]
 }
 
 /** Calls the listener when a text for the notebook was approved, or may have been, until the signal is aborted. */

@@ -1,9 +1,10 @@
 import { beforeEach, expect, inject, test, vi } from 'vitest'
 import { startServer } from '../../../server/http/server'
 import { openStore } from '../../../server/store/open-store'
+import { Device as PlainDevice } from '../../../server/testing/device'
 import { newUserSetting } from '../../../shared/learning/settings'
 import { Card, Topic } from '../../../shared/records'
-import { SetSource } from '../../../shared/records/codes'
+import { SetSource, TopicStatus } from '../../../shared/records/codes'
 import { seeded } from '../../games/testing/fixtures'
 import { cardIds, form, openDevice } from '../testing/device'
 import { holdRequests } from '../testing/held-requests'
@@ -219,6 +220,46 @@ test('a copied card set comes back too', async () => {
     ['Tides'],
     ['ebb'],
   ])
+})
+
+test('a shared card set that the backup lacks waits for approval again', async () => {
+  const [author, admin] = [await openApp(), new PlainDevice(address())]
+  await author.signUp(form)
+  await admin.signUp('head_of_school')
+  await change("UPDATE Account SET permissions = '[1]' WHERE id = ?", admin.userId)
+  const approve = async () => {
+    const folders = { folderId: '-100', openedId: '-100', appId: author.learner().owner.appId }
+    const waiting = await admin.call('getTopicsWaitingStatus', { ...folders, before: -1 })
+    expect(waiting.map(({ name }) => name)).toEqual(['Tides'])
+    expect(await admin.call('approveTopic', { userId: admin.userId, topic: waiting[0]! })).toBe(1)
+  }
+  const statuses = async () => {
+    await meet(author, author)
+    return (await author.learner().ownTopics.load())
+      .map(({ name, status }) => [name, status])
+      .sort()
+  }
+  const topic = await author.createTopic('Tides')
+  await author.createTopic('Diary')
+  await author.addCard(topic, Card.create({ frontText: 'ebb' }))
+  await meet(author)
+  await backUp()
+  await author.shareOwnTopic(topic)
+  await meet(author)
+  await approve()
+  const { published, shared, waiting } = TopicStatus
+  const accepted = [
+    ['Diary', published],
+    ['Tides', shared],
+  ]
+  expect(await statuses()).toEqual(accepted)
+  await restore()
+  expect(await statuses()).toEqual([
+    ['Diary', published],
+    ['Tides', waiting],
+  ])
+  await approve()
+  expect(await statuses()).toEqual(accepted)
 })
 
 test('a restore in the middle of a synchronisation is noticed too', async () => {

@@ -117,7 +117,7 @@ test('what a teacher corrects, adds and removes reaches the pupils who have the 
   await teacher.addCard(topic, Card.create({ frontText: 'f', backText: '1' }))
   await share()
   // The menu offers to share it again at once.
-  await vi.waitFor(async () => expect((await teacher.topic()).status).toBe(TopicStatus.published))
+  await vi.waitFor(async () => expect((await teacher.topic()).status).toBe(TopicStatus.shared))
 
   // Two are offline meanwhile: one corrects a card in his own way and marks the removed one, the other practises it.
   for (const pupil of [bob, eve]) pupil.goOnline(false)
