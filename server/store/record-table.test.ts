@@ -74,3 +74,18 @@ test('a part lacks no row up to its mark, although another device writes meanwhi
   const ids = new Set([...records, ...rest].map(({ id }) => id))
   expect([...ids].sort()).toEqual(visits.map(({ id }) => id))
 })
+
+test('parts of any length are read by the same statement, since each stays in memory', async () => {
+  const Stay = record('a.Stay', 1, first)
+  const table = new RecordTable(store, Stay)
+  await table.create()
+  const ids = ['1', '2', '3', '4']
+  for (const [at, id] of ids.entries())
+    await table.save([Stay.create({ id, userId: 'ann' })], at + 1)
+  const lists = vi.spyOn(store, 'lists').mockClear()
+  for (const length of [1, 2, 3]) {
+    const { records } = await table.selectPart(length, 'userId = ?', 'ann')
+    expect(records.map(({ id }) => id)).toEqual(ids.slice(0, length))
+  }
+  expect(new Set(lists.mock.calls.map(([sql]) => sql)).size).toBe(2)
+})

@@ -112,7 +112,7 @@ export class RecordTable<T extends object> {
   ): Promise<{ records: T[]; mark?: number }> {
     const { begun } = this.store
     const selection = `SELECT ${columnNames(this.type)}, mark FROM ${this.name} WHERE ${condition}`
-    const rows = await this.store.lists(`${selection} ORDER BY mark LIMIT ${length}`, ...values)
+    const rows = await this.store.lists(`${selection} ORDER BY mark LIMIT ?`, ...values, length)
     if (rows.length < length) return { records: await runYielding(this.records(rows), begun) }
     const markOf = (row: readonly Value[]) => Number(row.at(-1))
     const mark = markOf(rows.at(-1)!)

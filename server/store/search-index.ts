@@ -52,7 +52,7 @@ export class SearchIndex {
     )
     const sql = `SELECT id FROM (SELECT * FROM SearchWord WHERE ${isWord} ORDER BY word, id
         LIMIT ${mostCompared}) AS SearchWord
-      WHERE ${only} ${others.join(' ')} ORDER BY word, id LIMIT ${limit}`
+      WHERE ${only} ${others.join(' ')} ORDER BY word, id LIMIT ?`
     const bounds = asked.map(word => [word, word + last])
     const found = await this.store.all<{ id: string }>(
       sql,
@@ -60,6 +60,7 @@ export class SearchIndex {
       ...bounds[0]!,
       ...values,
       ...bounds.slice(1).flat(),
+      limit,
     )
     return [...new Set(found.map(({ id }) => id))]
   }
