@@ -36,7 +36,8 @@ const codeOf = (error: unknown) => String((error as { code?: unknown }).code)
  * else keeps for too long what a transaction needs.
  */
 const isAway = (error: unknown) =>
-  !(error instanceof pg.DatabaseError) || /^(08|25P03|57P|53|55000|55P03)/.test(codeOf(error))
+  !(error instanceof pg.DatabaseError || error instanceof Refused) ||
+  /^(08|25P03|57P|53|55000|55P03)/.test(codeOf(error))
 
 /** Turns connection errors into `Unavailable`. */
 const reached = <T>(answer: Promise<T>) =>
@@ -117,9 +118,7 @@ export class PostgresStore extends Store<Connection> {
 
   async lists(sql: string, ...values: Argument[]) {
     this.checkConnection()
-    const rows = (await this.query(sql, values, 'array')).rows as Value[][]
-    for (const row of rows) this.spend(row)
-    return rows
+    return (await this.query(sql, values, 'array')).rows as Value[][]
   }
 
   async run(sql: string, ...values: Argument[]) {
@@ -318,9 +317,10 @@ export class PostgresStore extends Store<Connection> {
     }
     const query = { ...statement, values: values.map(toBound), rowMode }
     try {
-      const connection = this.transaction?.connection.client ?? pool
-      return await reached(connection.query(query as pg.QueryArrayConfig))
+      return await reached(this.send(query, pool))
     } catch (error) {
+      // An error of the server only knows the socket that it came from.
+      Error.captureStackTrace(error as Error)
       if (isOutdated(error)) {
         if (this.statements.get(sql) === statement) this.statements.delete(sql)
         // A transaction has to begin again.
@@ -331,5 +331,34 @@ export class PostgresStore extends Store<Connection> {
         throw new Refused('impossible', 'A value can not be kept')
       throw error
     }
+  }
+
+  private async send(query: pg.QueryConfig, pool: pg.Pool) {
+    const { transaction } = this
+    if (transaction) return this.receive(query, transaction.connection.client)
+    const client = await pool.connect()
+    const result = this.receive(query, client)
+    result.then(() => client.release(), client.release)
+    return result
+  }
+
+  /**
+   * Counts each row when it arrives, so that no list fills the memory. After one that is too much, the connection ends,
+   * or the server would send the rest.
+   */
+  private receive(query: pg.QueryConfig, client: pg.PoolClient) {
+    const { call } = this
+    return new Promise<pg.QueryResult>((resolve, reject) => {
+      const sent = new pg.Query(query, (error, result) => (error ? reject(error) : resolve(result)))
+      sent.on('row', row => {
+        try {
+          this.spend(row, call)
+        } catch (error) {
+          reject(error)
+          ;(client as unknown as pg.Client).connection.stream.destroy()
+        }
+      })
+      client.query(sent)
+    })
   }
 }

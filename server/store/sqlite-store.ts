@@ -84,9 +84,14 @@ export class SqliteStore extends Store<Connection> {
   async all<T>(sql: string, ...values: Argument[]) {
     if (this.shouldYield) await this.pause()
     if (this.isShared) await this.othersFinished()
-    return this.statement(sql)
+    const rows: T[] = []
+    for (const row of this.statement(sql)
       .raw(false)
-      .all(...values.map(toBound)) as T[]
+      .iterate(...values.map(toBound))) {
+      this.spend(row as object)
+      rows.push(row as T)
+    }
+    return rows
   }
 
   async lists(sql: string, ...values: Argument[]) {

@@ -138,6 +138,25 @@ test('what is written while a long list is read can be read at once', async () =
   expect(await list).toHaveLength(100_000)
 })
 
+test('a list that never ends is refused once it is too much, and everybody else goes on', async () => {
+  const [store] = stores
+  const endless = `WITH RECURSIVE counted(number) AS (SELECT 1 UNION ALL SELECT number + 1 FROM counted)
+    SELECT CAST(number AS TEXT) AS text FROM counted`
+  for (const read of [store.all, store.lists]) {
+    const asked = () => read.call(store, endless)
+    const bounded = <T>(run: () => T) => store.bounded(10_000, noConnection, run)
+    // More than there are connections.
+    const calls = Array.from({ length: 10 }, () =>
+      expect(bounded(asked)).rejects.toThrow('too much'),
+    )
+    await Promise.all(calls)
+    await expect(bounded(() => store.write(asked))).rejects.toThrow('too much')
+  }
+  await store.write(() => store.put('GuestSession', { id: 'after', session: 'endless' }))
+  const sql = "SELECT id FROM GuestSession WHERE session = 'endless'"
+  expect(await store.all(sql)).toEqual([{ id: 'after' }])
+})
+
 test('news reach who listens at any process, once they are true', async () => {
   const [one, other] = stores
   const ending = new AbortController()

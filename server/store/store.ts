@@ -113,19 +113,24 @@ export abstract class Store<Connection = unknown> {
     return this.context.run({ transaction, call: { ...call, left: call.most } }, read)
   }
 
+  /** The call that the caller belongs to. */
+  protected get call() {
+    return this.context.getStore()?.call
+  }
+
   /** When the present call began. */
   get begun() {
-    return this.context.getStore()?.call?.begun ?? performance.now()
+    return this.call?.begun ?? performance.now()
   }
 
   /** How many characters the present call has written, which may be more than it was sent. */
   get written() {
-    return this.context.getStore()?.call?.written ?? 0
+    return this.call?.written ?? 0
   }
 
   /** Call this for rows with long texts. */
   noteWritten(characters: number) {
-    const call = this.context.getStore()?.call
+    const { call } = this
     if (call) call.written += characters
   }
 
@@ -135,10 +140,10 @@ export abstract class Store<Connection = unknown> {
       throw new Unavailable('The client has closed the connection')
   }
 
-  protected spend(row: readonly Value[]) {
-    const call = this.context.getStore()?.call
+  /** Counts a row that was read. */
+  protected spend(row: object, call = this.call) {
     if (!call) return
-    for (const value of row) if (typeof value === 'string') call.left -= value.length
+    for (const value of Object.values(row)) if (typeof value === 'string') call.left -= value.length
     if (call.left < 0) throw new Refused('impossible', 'This is too much at once')
   }
 
@@ -156,7 +161,7 @@ export abstract class Store<Connection = unknown> {
   /** Runs all of it or nothing; what it returns is on the disk by then. */
   async write<T>(run: () => Promise<T> | T): Promise<T> {
     if (this.transaction) return run()
-    const call = this.context.getStore()?.call
+    const { call } = this
     let afterCommit: Transaction<Connection>['afterCommit'] = []
     const result = await this.transact(async connection => {
       const transaction: Transaction<Connection> = { connection, afterCommit: [], isOver: false }
