@@ -148,6 +148,22 @@ test('a test asks each question once, back and forth, and gives a score', async 
   await expect(score(page).first()).toHaveText(total)
 })
 
+test('a review of wrong answers is no test, also when it is played again', async ({ page }) => {
+  await choose(page, 'Listening')
+  await openTest(page, 'Photographs 1')
+  await answerWrong(page)
+  await leaveGame(page)
+  await button(page, /^Incorrect.*: 1 question$/).tap()
+  for (const next of ['Continue', 'Re-play']) {
+    await button(page, next).tap()
+    await expect(page.locator('app-question')).toBeVisible()
+    await expect(page.locator('app-question-numbers')).toHaveCount(0)
+    await answerRight(page)
+    await button(page, 'Continue').tap()
+    await expect(heading(page, 'Practice result')).toBeVisible()
+  }
+})
+
 test('a swipe turns the questions of a test, but two fingers do not', async ({ page }) => {
   await choose(page, 'Listening')
   await openTest(page, 'Photographs 2')

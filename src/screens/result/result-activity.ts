@@ -16,7 +16,7 @@ import { examScore, partsNotTaken } from '../../data/study/exam'
 import { practice } from '../../data/study/practice'
 import { sounds } from '../../device/sounds'
 import { Activity } from '../../frame/activity'
-import { questionCount } from '../../games/asking/options'
+import { isTest, questionCount } from '../../games/asking/options'
 import { loadToday } from '../../games/asking/today'
 import { QuestionPreview } from '../../games/browsing/preview'
 import { firstResults, statesOf, totalPoints } from '../../games/playing/round'
@@ -162,7 +162,10 @@ export class ResultActivity extends Activity<'result'> {
     if (this.signal.aborted) return
     if (cards.length === 0) return ui.toast(text('noData'))
     const previous = previousOf(this.place)
-    goTo({ name: 'game', previous, mode: 'practice', source, topic, topics, cards })
+    const game = { mode: 'practice', source, topic, topics, cards } as const
+    // A review whose questions all came from tests would become one.
+    const isReview = isTest(game) && !this.states.some(({ isOnce }) => isOnce)
+    goTo({ name: 'game', previous, ...game, topics: isReview ? undefined : topics })
   }
 
   /** Starts a practice of the chosen bucket. */
