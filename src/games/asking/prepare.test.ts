@@ -46,6 +46,14 @@ test('a practice has as many questions as the learner wants, new ones first', as
   expect(new Set(all).size).toBe(12)
 })
 
+test('a game whose settings were changed asks nothing twice, and is filled up with other cards', async () => {
+  const spare = [...cards.slice(4), ...Array.from({ length: 9 }, (_, id) => card(id + 20))]
+  const setting = { ...newUserSetting('u', false), numberQuestion: 15, gameTypes: [3] }
+  const game: GameOptions = { mode: 'practice', source: 'TOPIC', topics: [Topic.create()], spare }
+  const asked = (await prepareGame(game, setting, seeded())).map(question => question.card.id)
+  expect(new Set(asked).size).toBe(15)
+})
+
 test('a passage is a practice of its own, and one card among others to study', async () => {
   vi.spyOn(cardSource, 'loadGameCards').mockResolvedValue(cards)
   expect(await prepare('practice', 5)).toMatchObject([{ kind: 'passage' }])

@@ -55,7 +55,8 @@ export async function prepareGame(
   }
   // Chosen cards are all asked, even if they are a few more than usual.
   const wanted = game.cards || isList ? (game.most ?? cards.length) : count
-  const { spare } = game
+  // After a change of settings, the cards come from the topics, and may be among the others.
+  const spare = game.spare?.filter(({ id }) => !cards.some(card => card.id === id))
   const questions = await ask(cards, wanted, asking, spare?.length)
   const missing = wanted - questions.length
   if (!spare?.length || missing <= 0) return questions
