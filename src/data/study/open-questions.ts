@@ -13,9 +13,12 @@ const markOf = ({ id }: Topic) => `${learner().kept.idOf('test')} ${id}`
 const lastAnswerTo = ({ answerTimes, history }: Partial<CardProgress> = {}) =>
   history?.length ? answerTimes?.at(-1) || 1 : 0
 
-/** Remembers on this device that the learner begins the test again. */
-export const beginAgain = (test: Topic) =>
-  learner().kept.store.save([KeptText.create({ id: markOf(test), content: String(Date.now()) })])
+/** If the test was answered whole, remembers on this device that it begins again with the answer at this time. */
+export async function beginAgain(test: Topic, time: number) {
+  if ((await testStandings([test])).get(test)!.open.length) return
+  const content = String(time - 1)
+  await learner().kept.store.save([KeptText.create({ id: markOf(test), content })])
+}
 
 /** How far the learner has come with a test since it was begun. */
 export interface TestStanding {

@@ -185,7 +185,7 @@ test('what a device remembers goes with a guest to the account, and to nobody el
   await phone.play(Object.fromEntries(cardIds.map((_, card) => [card, 1])), Date.now() - 9000)
   expect(await remembered()).toEqual(['', 0])
   await phone.learner().kept.save('chosen topic', topicId)
-  await beginAgain(topic!)
+  await beginAgain(topic!, Date.now())
   expect(await remembered()).toEqual([topicId, 12])
 
   phone.goOnline(true)

@@ -6,7 +6,7 @@ import { toRecords } from '../../../content/packing/topic-records'
 import { readContent } from '../../../content/reading/content'
 import { newUuid } from '../../../shared/basics/uuid'
 import { listening } from '../../../shared/editions/listening'
-import { cardsOf } from '../../../shared/questions/parts/question'
+import type { Question } from '../../../shared/questions/kinds/kinds'
 import type { Topic } from '../../../shared/records'
 import type { GameOptions } from '../../core/places'
 import { beginAsGuest } from '../../core/session'
@@ -21,7 +21,8 @@ import { network } from '../../device/network'
 import { openMemoryDatabases } from '../../storage/memory'
 import { openEarly } from '../../storage/testing/early'
 import { logOf } from '../playing/record'
-import { answerQuestion, beginRound, finishRound, nextQuestion, respond } from '../playing/round'
+import { beginRound, currentState, finishRound, respond } from '../playing/round'
+import { RunningGame } from '../playing/running-game'
 import { findTopics } from './find-topics'
 import { gameOf } from './next-game'
 import { nextOfExam, nextTest } from './next-topic'
@@ -45,18 +46,25 @@ afterEach(() => {
 
 /** Answers the first questions of a game, and leaves it. Returns the ids of all its questions, in order. */
 async function answer(game: GameOptions, count: number) {
-  const questions = await prepareGame(game, settings())
-  let round = beginRound(questions, true)
+  const screen = new AbortController()
+  const running = new RunningGame(game, screen.signal)
+  await running.startNew(() => prepareGame(game, settings()), isTest(game))
   for (let answered = 0; answered < count; answered++) {
     vi.setSystemTime(Date.now() + 5000)
-    const cards = cardsOf(round.states[round.index]!.question)
-    const results = cards.map(card => ({ card, right: true, skill: '-100' }))
-    round = answerQuestion(round, { right: true, results }, undefined, Date.now())
-    round = nextQuestion(round) ?? round
+    const { question } = currentState(running.round!)
+    running.respond(
+      question.kind === 'passage' ? { parts: question.parts.map(pick) } : pick(question),
+    )
+    running.next()
   }
-  await practice.record(logOf(newUuid(), game, round.answers))
-  return questions.map(({ card }) => card.id!)
+  await running.end()
+  screen.abort()
+  return running.round!.states.map(({ question }) => question.card.id!)
 }
+
+/** The right choices. */
+const pick = (question: Question) =>
+  question.kind === 'choice' ? question.choices.flatMap(({ right }, at) => (right ? at : [])) : []
 
 async function bigGame() {
   const roots = await loadRootTopics()
@@ -145,6 +153,17 @@ test('reviews are no test, also if most of them are about the one that comes nex
   const game = (await gameOf(one, today, next))!
   expect(game.cards).toHaveLength(10)
   expect(isTest(game)).toBe(false)
+})
+
+test('a finished test that was only opened stays finished, also when its questions are reviewed', async () => {
+  const { one, other, answerWhole } = await twoTests()
+  const [id] = await answerWhole(one, 9)
+  vi.setSystemTime(new Date(2026, 2, 10, 18))
+  await answer(gameIn(one), 0)
+  const cardIds = new Map([[one.database, [id!]]])
+  await answer({ mode: 'practice', source: 'CALENDAR', cardIds }, 1)
+  const next = await nextTest(await loadTopics([one.id!, other.id!]))
+  expect(next).toMatchObject({ topic: { id: other.id } })
 })
 
 test('a test is not asked again and again because one of its questions is ignored', async () => {

@@ -15,7 +15,7 @@ import { appId } from '../../core/edition'
 import type { CardIds, GameOptions } from '../../core/places'
 import { loadGameCards } from '../../data/content/cards'
 import { loadBegunTexts, loadDoneTasks } from '../../data/study/done-tasks'
-import { beginAgain, testStandings } from '../../data/study/open-questions'
+import { testStandings } from '../../data/study/open-questions'
 import { type Asking, askCards } from './ask'
 import { findLenders } from './lenders'
 import { playedTypes } from './mix'
@@ -63,12 +63,11 @@ export async function prepareGame(
   return [...questions, ...(await ask(spare, missing, asking, 0))]
 }
 
-/** A test goes on where the learner left it. When all its questions were answered, it begins again. */
+/** A test goes on where the learner left it. When all its questions were answered, it asks them all again. */
 async function stillOpen({ cards: chosen, topics = [] }: GameOptions, cards: readonly Card[]) {
   const [test, ...others] = topics
   if (chosen || !test || others.length) return cards
   const { open } = (await testStandings([test])).get(test)!
-  if (!open.length) await beginAgain(test).catch(console.warn)
   const left = cards.filter(({ id }) => open.includes(id!))
   return left.length ? left : cards
 }

@@ -5,6 +5,7 @@ import { text } from '../../../shared/texts'
 import type { GameOptions } from '../../core/places'
 import { onSession, session } from '../../core/session'
 import { ui } from '../../core/ui'
+import { beginAgain } from '../../data/study/open-questions'
 import { practice, type Recorded } from '../../data/study/practice'
 import { announceGame } from '../../device/windows'
 import { shortestLookMs } from '../parts/look-time'
@@ -161,11 +162,19 @@ export class RunningGame {
     const before = this.keptCount
     if (length === from && before <= from) return
     this.keptCount = length
+    if (!before) this.beginTest(round)
     practice.keepAnswers(this.logOf(round), from, before).catch(error => {
       console.warn(error)
       if (!this.hasWarned) ui.toast(text('notSavedYet'))
       this.hasWarned = true
     })
+  }
+
+  /** A whole test that was finished before begins again with its first answer, not when it is only looked at. */
+  private beginTest({ answers, states }: Round) {
+    const { cards, topics: [test, ...others] = [] } = this.options
+    if (!states[0]!.isOnce || cards || !test || others.length) return
+    beginAgain(test, answers[0]!.time).catch(console.warn)
   }
 
   private logOf({ answers }: Round) {
