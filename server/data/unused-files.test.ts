@@ -92,6 +92,20 @@ test('a file also goes if an odd row names it, such as a day with its address as
   expect(readdirSync(uploadFolder)).not.toContain(basename(path))
 })
 
+test('a file that a restored database does not know goes after a year if nothing names it', async () => {
+  const [named, unused] = [await upload(30), await upload(31)]
+  await addCard({ frontImage: named })
+  const names = [named, unused].map(path => basename(path)).sort()
+  for (const name of names) await store.run('DELETE FROM Upload WHERE name = ?', name)
+  const clean = () => new UnusedFiles(store, tables, uploadFolder).delete(async () => {})
+  await clean()
+  expect(readdirSync(uploadFolder)).toEqual(expect.arrayContaining(names))
+  const old = Date.now() - 400 * 86_400_000
+  for (const name of names) await store.run('UPDATE Upload SET time = ? WHERE name = ?', old, name)
+  await clean()
+  expect(readdirSync(uploadFolder).filter(name => names.includes(name))).toEqual([basename(named)])
+})
+
 /** Their texts name no files of learners. */
 const withoutFiles = [
   'Account',

@@ -1,5 +1,6 @@
 import { readdir, rename, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { inParts } from '../../shared/basics/group'
 import type { Id } from '../../shared/records/fields'
 import { filesIn } from '../store/file-places'
 import { among } from '../store/sql'
@@ -12,6 +13,7 @@ const keptMs = 365 * dayMs
 /** How often the time of a file is renewed that is named each day. */
 const renewalMs = 30 * dayMs
 const mostAtOnce = 10_000
+const mostNoted = 1000
 /** In place of the time when a file was last named, once the text was deleted for which it was sent. */
 const released = 0
 /** A file that is being deleted. It can't be found any more, but still be brought back. */
@@ -50,12 +52,29 @@ export class UnusedFiles {
   /** `pause` is called after each small step, so that calls of learners go on. */
   async delete(pause: () => Promise<unknown>) {
     await this.finishEarlier()
+    await this.noteUnknown(pause)
     await this.deleteUnnamed(Date.now() - keptMs, pause)
   }
 
   /** Deletes the files that went with a post or a learner, unless a text that is still there names them. */
   deleteReleased(pause: () => Promise<unknown>) {
     return this.deleteUnnamed(released + 1, pause)
+  }
+
+  /**
+   * After a restore from a backup, the database lacks the files that came since. Devices don't send these again, only the
+   * texts that name them, and maybe after months. So they belong to nobody, and have a year from now. A file that is being
+   * uploaded is in the database first.
+   */
+  private async noteUnknown(pause: () => Promise<unknown>) {
+    const visible = (await readdir(this.folder)).filter(name => !name.startsWith('.'))
+    const sql = `INSERT INTO Upload(name, userId, bucket, size, time)
+      SELECT value, '', '', 0, CAST(? AS INTEGER) FROM json_each(?)
+      WHERE NOT EXISTS (SELECT 1 FROM Upload WHERE name = value) ON CONFLICT DO NOTHING`
+    for (const names of inParts(filesIn(`uploads ${visible.join(' ')}`), mostNoted)) {
+      await this.store.run(sql, Date.now(), names)
+      await pause()
+    }
   }
 
   /** Deletes the files that nobody has sent since, and that no text names. */
@@ -139,8 +158,15 @@ export async function releaseImages(store: Store, condition: string, id: Id) {
   if (rows.length) await store.runAll(release, rows)
 }
 
-/** Lets all files of a learner go. What others have copied with their texts belongs to nobody from then on. */
+/**
+ * Lets all files of a learner go. What others have copied with their texts belongs to nobody from then on. Call this as
+ * long as the learner's own texts are there: they tell which files are theirs that belong to nobody since a restore.
+ */
 export async function releaseFiles(store: Store, userId: string) {
+  const named = `SELECT file FROM FilePlace WHERE rowKey = ? OR rowKey IN (
+    SELECT id FROM Card WHERE userId = ? UNION SELECT id FROM Topic WHERE userId = ?)`
+  const unknown = `UPDATE Upload SET time = ${released} WHERE userId = '' AND name IN (${named})`
+  await store.run(unknown, userId, userId, userId)
   const sql = `INSERT INTO Upload(name, userId, bucket, size, time)
     SELECT name, '', bucket, size, ${released} FROM Upload WHERE userId = ?
     ON CONFLICT(userId, name) DO UPDATE SET time = excluded.time`

@@ -72,8 +72,8 @@ export async function deleteLearner({ email, id }: Account, data: Data) {
   await store.write(async () => {
     const mark = await store.nextMark(id)
     await deleteShared(id, store)
-    await blank(id, mark, data)
     await releaseFiles(store, id)
+    await blank(id, mark, data)
     for (const [table, ...columns] of namingLearners) {
       for (const column of columns) await store.run(`DELETE FROM ${table} WHERE ${column} = ?`, id)
     }

@@ -1,11 +1,12 @@
 import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest'
 import { Card, Discussion, Note, Profile, SystemLog, Topic } from '../../shared/records'
 import { sessionHeader } from '../../shared/wire/headers'
 import { passwordValue } from '../../shared/wire/password'
 import { refusals } from '../../shared/wire/refusals'
+import { UnusedFiles } from '../data/unused-files'
 import { startServer } from '../http/server'
 import { accountNamed } from '../methods/accounts'
 import { openStore } from '../store/open-store'
@@ -256,13 +257,20 @@ test('what others have of a deleted teacher stays, and each copy that everybody 
     await learner('admin-adam'),
   ]
   await store.run("UPDATE Account SET permissions = '[1]' WHERE id = ?", admin.userId)
-  const [copied, own] = [await upload(teacher, 2), await upload(teacher, 3)]
+  const [copied, own, lost] = [
+    await upload(teacher, 2),
+    await upload(teacher, 3),
+    await upload(teacher, 6),
+  ]
   const first = await share(teacher, admin, { frontText: 'Nile', frontImage: copied })
   const { userId } = pupil
   const [set] = await findSets(pupil, 'rivers')
   await pupil.call('getImportCardsetContent', { userId, set: set!, source: 4, search: '' })
-  await share(teacher, admin, { frontText: 'Amazon', frontImage: own }, first)
+  await share(teacher, admin, { frontText: 'Amazon', frontImage: own, backImage: lost }, first)
   expect(await findSets(pupil, 'rivers')).toHaveLength(1)
+  // As if it came between a backup and its restore.
+  await store.run('DELETE FROM Upload WHERE name = ?', basename(lost))
+  await new UnusedFiles(store, tables, uploadFolder).delete(async () => {})
 
   // The whole family has one address.
   const about = { text: 'By the pupil', appName: '', email: 'teacher-tom@example.org' }
@@ -270,7 +278,7 @@ test('what others have of a deleted teacher stays, and each copy that everybody 
   await deleteLearner((await accountNamed(store, 'teacher-tom'))!, { store, tables, uploadFolder })
   expect(await traces('teacher-tom', 'tom teacher')).toEqual(['Feedback'])
   expect(await traces('amazon')).toEqual([])
-  expect([isThere(copied), isThere(own)]).toEqual([true, false])
+  expect([isThere(copied), isThere(own), isThere(lost)]).toEqual([true, false, false])
   expect(await findSets(pupil, 'rivers')).toEqual([])
 })
 
