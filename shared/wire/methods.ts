@@ -207,7 +207,7 @@ export const methods = {
   getItemInfos: method({ itemIds: ids }, many(ItemInfo), { retries: 1, loading: true }),
   /** 0 where the learner has given none. */
   getOwnRating: method({ itemId: plainId(), userId }, int()),
-  rate: method({ stars: int(), itemId: plainId(), userId }, maybe(ItemInfo), sentOnce),
+  rate: method({ stars: int(), itemId: plainId(), userId }, maybe(ItemInfo), awaited),
 
   // Card sets, of this service and of others
   /** `authValue6` is the code of the source, `authText1` its sign-in page. */
@@ -466,7 +466,7 @@ export const methods = {
   joinCourse: method(
     { userId, courseId: id(), code: constant(text, ''), kind: int(), fee: double() },
     maybe(JoinCourseResults),
-    sentOnce,
+    awaited,
   ),
   getDocuments: method({ courseId: id(), userId }, many(DocumentInfo), awaited),
   getNews: method(
@@ -503,10 +503,10 @@ export const methods = {
       appName: text,
     },
     plainId(),
-    sentOnce,
+    awaited,
   ),
   /** The text ends with information about the device. */
-  sendFeedBackAboutApp: method({ text, appName: text, email: text }, nothing, sentOnce),
+  sendFeedBackAboutApp: method({ text, appName: text, email: text }, nothing, awaited),
 
   // Services of others
   translate: method({ word: text, from: int(), to: int() }, maybe(Card)),

@@ -120,6 +120,24 @@ test('a failure is told as what it is, and a proxy’s refusal is not the servic
   }
 })
 
+test('a vote, feedback and joining a course do not fail for one lost answer, and count once', async () => {
+  const vote = { stars: 5, itemId: '7', userId: 'ann' }
+  const about = { title: 'A blot', description: 'On the map', email: 'a@b.org', appName: 'VEK' }
+  const report = { ...about, userId: 'ann', cardId: '7', appId: '1', userName: 'Ann', platform: 0 }
+  const calls = [
+    () => call('rate', vote),
+    () => call('joinCourse', { userId: 'ann', courseId: '7', kind: 3, fee: 0 }),
+    () => call('sendFeedback', report),
+    () => call('sendFeedBackAboutApp', { text: 'Fine', appName: 'VEK', email: 'a@b.org' }),
+  ]
+  for (const run of calls) {
+    requests = []
+    answerWith(unreachable, unreachable)
+    expect(await failureOf(run())).toBe('network')
+    expect(requests).toEqual([requests[0], requests[0]])
+  }
+})
+
 test('what creates something is sent once', async () => {
   answerWith(broken, broken)
   expect(await failureOf(call('addNewTopicServer', { topic: Topic.create() }))).toBe('network')
