@@ -1,8 +1,10 @@
 import { beforeAll, describe, expect, it } from 'vitest'
 import { readFiles, sourceFolder } from '../../../content/files/files'
 import { packAll } from '../../../content/packing/app-files'
+import { listening } from '../../../shared/editions/listening'
 import { newCardProgress } from '../../../shared/learning/review'
 import { differentPairs } from '../../../shared/questions/kinds/matching'
+import { spelling } from '../../../shared/questions/kinds/spelling'
 import { borrowAnswers } from '../../../shared/questions/parts/borrowing'
 import type { Card, Topic } from '../../../shared/records'
 import { appId } from '../../core/edition'
@@ -11,6 +13,7 @@ import { settings } from '../../core/settings'
 import { openMemoryDatabases } from '../../storage/memory'
 import { learner } from '../learner/learner'
 import { useDatabases } from '../sync/databases'
+import { useEdition } from '../testing/edition'
 import { loadCards, loadGameCards, loadLenders } from './cards'
 import { useFirstContent } from './first'
 import { missingPacked } from './packed'
@@ -98,6 +101,24 @@ describe('the content that comes with the app', () => {
     const words = await loadGameCards({ ...game, topics: await loadTopics(['1000']) }, -1)
     const phone = words.find(({ frontText }) => frontText === 'mobile phone')
     expect(phone).toMatchObject({ backText: 'Handy', code: 'Mobiltelefon / Smartphone' })
+  })
+
+  it('never offers a right translation as a wrong one, also where learners type the English word', async () => {
+    settings().nativeLangId = 59
+    const restore = useEdition(listening)
+    const words = await loadGameCards({ ...game, topics: await loadTopics(['1000']) }, -1)
+    restore()
+    const find = (word: string) => words.find(({ frontText }) => frontText === word)!
+    const cards = ['mobile phone', 'telephone', 'radio'].map(find)
+    const [mobile, , radio] = cards as [Card, Card, Card]
+    const wrongFor = (card: Card) =>
+      borrowAnswers(card, deckOf(cards), 2).map(({ answer }) => answer.text)
+    expect(wrongFor(mobile)).toEqual(['radyo'])
+    expect(wrongFor(radio).toSorted()).toEqual(['cep telefonu', 'telefon'])
+    expect(differentPairs(cards)).toEqual([mobile, radio])
+    const asked = spelling.make(mobile, { ...deckOf(words), listening: { isOn: false } })!
+    const isRight = (text: string) => spelling.judge(asked, { text, isSent: true })!.right
+    expect(['mobile', 'smartphone', 'telefon'].map(isRight)).toEqual([true, true, false])
   })
 
   it('never calls it wrong that an owl is a bird', async () => {

@@ -1,3 +1,4 @@
+import { groupBy } from '../../../shared/basics/group'
 import { wordSound } from '../../../shared/basics/media'
 import { markPicture } from '../../../shared/basics/picture-marks'
 import { EditionConfig, isListeningEdition } from '../../../shared/editions/config'
@@ -88,17 +89,30 @@ export const vocabulary: ContentSource = {
   },
 }
 
-/** Other words that are accepted when the learner types one, by the id of its card. */
-async function loadSynonyms(ids: readonly Id[]): Promise<Map<string, string>> {
-  // Listening editions ask for the English word.
-  const typed = isListeningEdition(appId()) ? english : nativeLanguage()
+/**
+ * Other words that are right, by the id of the card. Listening editions ask learners to type the English word, so there
+ * the translations are only kept out of the wrong choices.
+ */
+async function loadSynonyms(ids: readonly Id[]): Promise<Map<string, string[]>> {
+  const native = nativeLanguage()
+  const typed = isListeningEdition(appId()) ? english : native
   const rows = await databases().vocabulary.query(
-    `SELECT CAST(mediaId AS TEXT) AS id, words FROM Synonym
-     WHERE languageId = ? AND ${among('mediaId')}`,
-    [typed, ids],
+    `SELECT CAST(mediaId AS TEXT) AS id, words, languageId = ? AS isTyped FROM Synonym
+     WHERE languageId IN (?, ?) AND ${among('mediaId')}`,
+    [typed, typed, native, ids],
   )
-  return new Map(rows.map(({ id, words }) => [String(id), String(words)]))
+  const wordsOf = ({ isTyped, words }: (typeof rows)[number]) =>
+    isTyped ? String(words) : untyped(String(words))
+  const synonyms = groupBy(rows, ({ id }) => String(id))
+  return new Map([...synonyms].map(([id, found]) => [id, found.map(wordsOf)]))
 }
+
+/** Nobody can type an answer that begins with a picture. An empty one doesn't show. */
+const untyped = (words: string) =>
+  words
+    .split(' / ')
+    .map(word => markPicture('') + word)
+    .join('\n')
 
 /** Other pictures that are right for a word, such as that of an owl for "bird", by the id of its card. */
 async function loadKinds(ids: readonly Id[]): Promise<Map<string, string>> {
