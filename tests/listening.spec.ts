@@ -53,7 +53,7 @@ function noteSounds() {
 
 const heard = (page: Page) => page.evaluate(() => (window as unknown as { heard: string[] }).heard)
 
-const score = (page: Page) => page.locator('app-score-strip strong')
+const score = (page: Page) => page.locator('app-score-strip:visible strong')
 
 /** On the first visit, chooses the native language and the content. */
 async function choose(page: Page, content: string, language = 'Deutsch') {
@@ -145,6 +145,9 @@ test('a test asks each question once, back and forth, and gives a score', async 
 
   await open(page)
   await expect(heading(page, 'Listening')).toBeVisible()
+  await expect(score(page).first()).toHaveText(total)
+  // On a laptop, it stands elsewhere.
+  await page.setViewportSize({ width: 1280, height: 800 })
   await expect(score(page).first()).toHaveText(total)
 })
 

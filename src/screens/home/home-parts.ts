@@ -20,31 +20,35 @@ export interface ExtrasLook {
 type Act = (action: 'profile' | 'advice' | 'choice' | 'update', folder?: Topic) => void
 
 /** Without `act`, taps do nothing. */
-export const extrasOf = (look: ExtrasLook, act: Act = () => {}): Extras => ({
-  look,
-
-  above: () =>
+export const extrasOf = (look: ExtrasLook, act: Act = () => {}): Extras => {
+  const score = (isInTab: boolean) =>
     look.score
       ? html`<app-score-strip
+          ?cards=${isInTab}
           .score=${look.score.data}
           user-id=${look.score.data.userId}
           name=${look.score.name}
           picture=${look.score.picture}
           @click=${() => act('profile')}
         ></app-score-strip>`
-      : nothing,
-
-  before({ folder }) {
-    const button = (action: 'advice' | 'choice', label: string) =>
-      html`<app-button look="secondary" @click=${() => act(action, folder)}>${label}</app-button>`
-    const isAdvised = look.advised.includes(folder.id!)
-    const isOutdated = look.outdated.includes(folder.id!)
-    return isAdvised || isOutdated || look.hasChoice
-      ? html`<div style="display: flex; flex-wrap: wrap; gap: var(--space-2); font-size: var(--text-s)">
-          ${isAdvised ? button('advice', text('tipsAndTricks')) : nothing}
-          ${look.hasChoice ? button('choice', text('selectContent')) : nothing}
-          ${isOutdated ? html`<app-button icon="download" @click=${() => act('update', folder)}>${text('update')}</app-button>` : nothing}
-        </div>`
       : nothing
-  },
-})
+  return {
+    look,
+    above: () => score(false),
+    before({ folder }) {
+      const button = (action: 'advice' | 'choice', label: string) =>
+        html`<app-button look="secondary" @click=${() => act(action, folder)}>${label}</app-button>`
+      const isAdvised = look.advised.includes(folder.id!)
+      const isOutdated = look.outdated.includes(folder.id!)
+      return html`${score(true)}${
+        isAdvised || isOutdated || look.hasChoice
+          ? html`<div class="offers">
+              ${isAdvised ? button('advice', text('tipsAndTricks')) : nothing}
+              ${look.hasChoice ? button('choice', text('selectContent')) : nothing}
+              ${isOutdated ? html`<app-button icon="download" @click=${() => act('update', folder)}>${text('update')}</app-button>` : nothing}
+            </div>`
+          : nothing
+      }`
+    },
+  }
+}

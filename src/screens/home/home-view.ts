@@ -233,6 +233,12 @@ export class HomeView extends PagedView {
       .shelf {
         display: contents;
       }
+      .offers {
+        display: flex;
+        flex-wrap: wrap;
+        gap: var(--space-2);
+        font-size: var(--text-s);
+      }
       app-next-step[empty] {
         display: none;
       }
@@ -254,6 +260,13 @@ export class HomeView extends PagedView {
           gap: var(--space-4);
         }
         app-topic-list {
+          flex: 1;
+        }
+        .offers {
+          order: 1;
+          gap: inherit;
+        }
+        .offers > * {
           flex: 1;
         }
         app-next-step,

@@ -7,13 +7,17 @@ import { partScoresOf } from '../../data/study/standing'
 import { controls } from '../../widgets/controls/controls'
 import '../../widgets/people/avatar'
 
-/** The learner's exam score in one line. A tap opens the profile. */
+/**
+ * The learner's exam score. A tap opens the profile. It is a strip above the tabs, or, on a laptop, `cards` above the
+ * topics of each.
+ */
 @customElement('app-score-strip')
 export class ScoreStrip extends LitElement {
   @property({ attribute: false }) score!: ScoreData
   @property({ attribute: 'user-id' }) userId = ''
   @property() name = ''
   @property() picture = ''
+  @property({ type: Boolean, reflect: true }) cards = false
 
   protected override render() {
     const { listening, reading } = partScoresOf(this.score)
@@ -64,6 +68,38 @@ export class ScoreStrip extends LitElement {
         color: var(--color-action);
         font-size: var(--text-xl);
         font-variant-numeric: tabular-nums;
+      }
+      :host([cards]) {
+        display: none;
+        background: none;
+        box-shadow: none;
+      }
+      @container (min-width: 62rem) {
+        :host {
+          display: none;
+        }
+        :host([cards]) {
+          display: block;
+        }
+        button {
+          gap: var(--space-4);
+          padding: 0;
+        }
+        app-avatar {
+          display: none;
+        }
+        span {
+          align-content: center;
+          min-height: 5rem;
+          border-radius: var(--radius-m);
+          background: var(--color-surface);
+          box-shadow: var(--shadow-1);
+        }
+        strong {
+          color: var(--color-text);
+          font-size: var(--text-2xl);
+          line-height: 1.1;
+        }
       }
       /* With large text, the scores stand one below the other. */
       @container (max-width: 17.5rem) {
