@@ -20,10 +20,12 @@ const see = (device: Device, ids: readonly (Id | undefined)[]) =>
   device.call('setMessageStatus', { ids: ids.map(id => id!), status: 1 })
 
 /** Saves a learner's points. */
-const reach = (device: Device, experience: number) => {
+const reach = (device: Device, experience: number, ...editions: readonly Id[]) => {
   const { userId } = device
-  const profile = { id: `${userId}_${appId}`, userId, topicId: appId, experience }
-  return device.call('updateProfiles', { userId, records: [Profile.create(profile)] })
+  const records = [appId, ...editions].map(topicId =>
+    Profile.create({ id: `${userId}_${topicId}`, userId, topicId, experience }),
+  )
+  return device.call('updateProfiles', { userId, records })
 }
 
 test('each message is announced to whoever is not reading, a burst of them once', async () => {
@@ -153,6 +155,35 @@ test('only friends whom the latest points brought a learner past hear of it, eac
   await reach(others[1]!, 140)
   await reach(ann, 150)
   expect((await passed())[1]).toMatchObject([{ id: expect.not.stringMatching(`^${id}$`) }])
+})
+
+test('nobody can keep others busy with invented editions, or by passing friends again and again', async () => {
+  const [eve, ally] = [await learner('eve-passes'), await learner('ally-waits')]
+  for (const [one, other] of [
+    [eve, ally],
+    [ally, eve],
+  ] as const) {
+    await one.call('addFriends', { userId: one.userId, friendId: other.userId })
+  }
+  const told = async () => {
+    const found = await noticesOf(ally)
+    return found.filter(({ content }) => content.event === 'overtaken').map(({ id }) => id)
+  }
+  const store = openStore(database())
+  await reach(ally, 50, '71', '72')
+  await reach(eve, 100, '71', '72')
+  const [first, ...others] = await told()
+  expect([first, others]).toEqual([expect.any(String), []])
+  const editions = await store.all(
+    'SELECT DISTINCT appId FROM Notice WHERE receiverId = ?',
+    ally.userId,
+  )
+  expect(editions).toEqual([{ appId }])
+  const name = `friends passed by ${eve.userId}`
+  await store.put('Attempt', { name, forgottenAt: Date.now() + 3_590_000 }, 'name')
+  await store.close()
+  for (const points of [10, 100]) await reach(eve, points)
+  expect(await told()).toEqual([first])
 })
 
 test('whoever takes another name has it on what they did before too', async () => {

@@ -8,6 +8,8 @@ import type { ServiceContext } from './context'
 import { defineMethods } from './method'
 
 const mostFound = 50
+/** So many friends hear that a learner has passed them. Devices tell the points, which can go up and down. */
+const mostPassed = { most: 50, periodMs: 3_600_000 }
 
 /** Settings and notes, which only their learner sees. */
 export const settings = defineMethods({
@@ -87,38 +89,43 @@ export const profiles = defineMethods({
   },
 })
 
-/** Saves profiles, and tells the friends whom the learner has passed with the new points. */
+/** Saves profiles, and tells the friends whom the learner has passed in this edition with the new points. */
 export async function saveProfiles(
   caller: Caller,
   records: readonly Profile[],
   context: ServiceContext,
 ) {
-  const { learnerRows, tables } = context
-  const { profiles } = tables
+  const { learnerRows, store } = context
   const own = caller.signedIn().id
-  const before = await profiles.select('userId = ?', own)
-  await learnerRows.write(caller, profiles, records)
-  for (const { experience, topicId } of await profiles.select('userId = ?', own)) {
-    const earlier = before.find(profile => profile.topicId === topicId)?.experience ?? 0
-    if (experience > earlier) await tellPassed(caller, { topicId, earlier, experience }, context)
-  }
+  const sql = 'SELECT max(experience) AS points FROM Profile WHERE userId = ? AND topicId = ?'
+  const reached = async () =>
+    (await store.first<{ points: number | null }>(sql, own, EditionConfig.appId))?.points ?? 0
+  const earlier = await reached()
+  await learnerRows.write(caller, context.tables.profiles, records)
+  const experience = await reached()
+  if (experience > earlier) await tellPassed(caller, earlier, experience, context)
 }
 
 async function tellPassed(
   caller: Caller,
-  { topicId, earlier, experience }: Pick<Profile, 'topicId' | 'experience'> & { earlier: number },
+  earlier: number,
+  experience: number,
   context: ServiceContext,
 ) {
-  const { people, store } = context
+  const { people, rateLimits, store } = context
+  const { appId } = EditionConfig
   const sender = caller.signedIn()
   const friends = await people.friendsOf(sender.id)
   if (!friends.length) return
   // Anybody can add anybody, so only those count who have added the learner too.
   const [isOne, ids] = among('userId', [...(await people.whoKnow(sender.id, friends))])
   const isPassed = `topicId = ? AND experience > ? AND experience < ? AND ${isOne}`
-  const sql = `SELECT userId FROM Profile WHERE ${isPassed}`
-  const passed = await store.all<{ userId: string }>(sql, topicId, earlier, experience, ids)
-  const receivers = passed.map(({ userId }) => userId)
-  const delivery = { sender, receivers, appId: topicId, time: Date.now() }
+  const sql = `SELECT DISTINCT userId FROM Profile WHERE ${isPassed}`
+  const passed = await store.all<{ userId: string }>(sql, appId, earlier, experience, ids)
+  if (!passed.length) return
+  const name = `friends passed by ${sender.id}`
+  const told = await rateLimits.take(new Map([[name, passed.length]]), mostPassed)
+  const receivers = passed.slice(0, told.get(name)).map(({ userId }) => userId)
+  const delivery = { sender, receivers, appId, time: Date.now() }
   await notify(context, delivery, target => ({ event: 'overtaken', details: { target } }))
 }
