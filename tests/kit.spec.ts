@@ -2,14 +2,14 @@ import { expect, type Page, test } from '@playwright/test'
 import type { ListingView } from '../src/widgets/layout/listing'
 import { waitOutDoubleTap } from './app'
 
-async function openKit(page: Page) {
+async function openKit(page: Page, options = '') {
   const outside: string[] = []
   await page.route('**', route => {
     if (new URL(route.request().url()).hostname === 'localhost') return route.continue()
     outside.push(route.request().url())
     return route.abort()
   })
-  await page.goto('/kit')
+  await page.goto(`/kit${options}`)
   await expect(page.locator('#pages')).toBeAttached()
   return outside
 }
@@ -344,6 +344,43 @@ test('formulas are drawn without a public address', async ({ page }) => {
   await expect(formulas.first().locator('svg').first()).toBeVisible()
   expect(outside).toEqual([])
   expect(refused).toEqual([])
+})
+
+test('screen readers say formulas, also those of buttons', async ({ page }) => {
+  const names = async (formulas: readonly string[]) => {
+    await page.evaluate(formulas => {
+      const buttons = formulas.map(text => {
+        const button = document.createElement('button')
+        button.append(Object.assign(document.createElement('app-markup'), { text }))
+        return button
+      })
+      document.body.replaceChildren(...buttons)
+    }, formulas)
+    const buttons = page.getByRole('button')
+    await expect(buttons.locator('math')).toHaveCount(formulas.length)
+    return buttons.evaluateAll(all =>
+      all.map(({ firstElementChild }) =>
+        firstElementChild!.shadowRoot!.querySelector('math')!.getAttribute('aria-label'),
+      ),
+    )
+  }
+  const cases = {
+    '$F = m \\cdot a$': 'F = m times a',
+    '$F = \\frac{m}{a}$': 'F = m over a',
+    '$F = m^{2} \\cdot a$': 'F = m squared times a',
+    '$\\frac{-b \\pm \\sqrt{b^{2} - 4ac}}{2a}$':
+      '(− b ± square root of (b squared − 4 a c)) over (2 a)',
+    '$2 H_{2} + O_{2} \\rightarrow 2 H_{2}O$': '2 H 2 + O 2 → 2 H 2 O',
+    '\\(\\sqrt[3]{x} + \\sin 90^{\\circ}\\)': 'root 3 of x + sin 90 °',
+    "\\(Ca^{2+} \\int_0^1 f'(x) dx\\)": 'C a 2 + ∫ 0 1 f ′ ( x ) d x',
+    '\\(\\begin{pmatrix} 1 & 2 \\\\ 3 & 4 \\end{pmatrix}\\)': '( 1, 2; 3, 4 )',
+    '<math><msup><mi>x</mi><mi>n</mi></msup></math>': 'x to the power of n',
+  }
+  await openKit(page)
+  expect(await names(Object.keys(cases))).toEqual(Object.values(cases))
+  await expect(page.getByRole('button', { name: 'F = m over a', exact: true })).toBeVisible()
+  await openKit(page, '?language=21')
+  expect(await names(['$\\frac{3}{4}$'])).toEqual(['3 sur 4'])
 })
 
 test('a formula that takes too long can be read in its source until it is drawn', async ({

@@ -701,6 +701,12 @@ export const en = {
   reviewCount: '{0} {review|reviews}',
   questionOf: 'Question {0} of {1}',
   topicsFound: '{0} {topic|topics} found',
+  formulaFraction: '{0} over {1}',
+  formulaPower: '{0} to the power of {1}',
+  formulaRoot: 'root {0} of {1}',
+  formulaSquare: '{0} squared',
+  formulaSquareRoot: 'square root of {0}',
+  formulaTimes: 'times',
 } as const
 
 export type Messages = Record<keyof typeof en, string>

@@ -714,4 +714,10 @@ export const fr: Messages = {
   reviewCount: '{0} {révision|révisions}',
   questionOf: 'Question {0} sur {1}',
   topicsFound: '{0} {sujet trouvé|sujets trouvés}',
+  formulaFraction: '{0} sur {1}',
+  formulaPower: '{0} puissance {1}',
+  formulaRoot: 'racine {0} de {1}',
+  formulaSquare: '{0} au carré',
+  formulaSquareRoot: 'racine carrée de {0}',
+  formulaTimes: 'fois',
 }

@@ -702,4 +702,10 @@ export const vi: Messages = {
   reviewCount: '{0} câu cần ôn',
   questionOf: 'Câu {0} trên {1}',
   topicsFound: 'Tìm thấy {0} chủ đề',
+  formulaFraction: '{0} trên {1}',
+  formulaPower: '{0} mũ {1}',
+  formulaRoot: 'căn bậc {0} của {1}',
+  formulaSquare: '{0} bình phương',
+  formulaSquareRoot: 'căn bậc hai của {0}',
+  formulaTimes: 'nhân',
 }

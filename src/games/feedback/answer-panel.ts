@@ -1,5 +1,6 @@
 import { css, html, LitElement, nothing, type PropertyValues } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
+import { isMath } from '../../../shared/basics/is-math'
 import { withPictures } from '../../../shared/basics/media'
 import { plainText } from '../../../shared/basics/plain-text'
 import { kindOf, type Question } from '../../../shared/questions/kinds/kinds'
@@ -143,7 +144,11 @@ export class AnswerPanel extends LitElement {
           // Announced with the result, since screen readers don't read the explanation by themselves.
           this.right || !answer
             ? nothing
-            : html`<span class="said">&nbsp;${labelled(text('answer'), plainText(answer))}</span>`
+            : html`<span class="said">&nbsp;${
+                isMath(answer)
+                  ? html`${text('label', text('answer'))} <app-markup .text=${answer}></app-markup>`
+                  : labelled(text('answer'), plainText(answer))
+              }</span>`
         }
         ${result ? html`<span class="said">&nbsp;${result}</span>` : nothing}
         ${
@@ -246,6 +251,10 @@ export class AnswerPanel extends LitElement {
           opacity: 0;
           transform: translateY(24px);
         }
+      }
+      /* As wide as a formula, or keys would have to scroll it. */
+      .said app-markup {
+        width: max-content;
       }
       .head {
         display: flex;

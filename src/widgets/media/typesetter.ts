@@ -63,9 +63,17 @@ async function load(): Promise<Typesetter> {
     document.head.append(script)
   })
   const mathjax = page.MathJax as MathJax
-  await mathjax.startup.promise
+  const [{ formulaName }] = await Promise.all([import('./formula-name'), mathjax.startup.promise])
   const styles = new CSSStyleSheet()
   styles.replaceSync(mathjax.svgStylesheet().textContent ?? '')
+
+  /** Buttons don't say the MathML, which MathJax adds for screen readers. */
+  function nameFormulas(element: HTMLElement) {
+    for (const formula of element.querySelectorAll('mjx-assistive-mml > math')) {
+      formula.setAttribute('aria-label', formulaName(formula))
+      formula.setAttribute('lang', document.documentElement.lang)
+    }
+  }
 
   let last = Promise.resolve()
   return {
@@ -74,7 +82,10 @@ async function load(): Promise<Typesetter> {
       // MathJax handles one request at a time. Finished formulas must be cleared, or it would render them
       // again and repeat their errors.
       const work = last.then(() =>
-        mathjax.typesetPromise([element]).finally(() => mathjax.typesetClear([element])),
+        mathjax
+          .typesetPromise([element])
+          .then(() => nameFormulas(element))
+          .finally(() => mathjax.typesetClear([element])),
       )
       last = work.catch(() => {})
       return work
