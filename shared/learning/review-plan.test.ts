@@ -11,8 +11,10 @@ const hourMs = 3_600_000
 /** The folders of tests with 25 questions, and with 6. */
 const folders = { test: '2', 'short test': '3' }
 
-/** Games as [hours since midnight, the number of questions, of which kind]. */
-test.each<[string, [number, number, ('text' | keyof typeof folders)?][], GamesPlayed]>([
+type Kind = 'reviews' | 'pairs' | 'text' | keyof typeof folders
+
+/** Games as [hours since midnight, the number of questions, of which kind]. Reviews are from the calendar. */
+test.each<[string, [number, number, Kind?][], GamesPlayed]>([
   ['none', [], { today: 0, isTimeForText: true }],
   ['one game', [[9, 10]], { today: 1, isTimeForText: true }],
   ['one that was left early', [[9, 5]], { today: 0.5, isTimeForText: true }],
@@ -40,27 +42,73 @@ test.each<[string, [number, number, ('text' | keyof typeof folders)?][], GamesPl
   ['a test that was left early', [[9, 2, 'test']], { today: 0.2, isTimeForText: false }],
   ['a whole test that is short', [[9, 6, 'short test']], { today: 1, isTimeForText: false }],
   ['half of a short test', [[9, 3, 'short test']], { today: 0.5, isTimeForText: false }],
+  [
+    'reviews by their questions',
+    [
+      [7, 10, 'reviews'],
+      [8, 10, 'reviews'],
+      [9, 10, 'reviews'],
+      [10, 1, 'reviews'],
+    ],
+    { today: 3.1, isTimeForText: true },
+  ],
+  [
+    'reviews and a game with pairs',
+    [
+      [8, 10, 'reviews'],
+      [9, 20, 'pairs'],
+    ],
+    { today: 2, isTimeForText: true },
+  ],
+  [
+    'reviews and a text',
+    [
+      [8, 10, 'reviews'],
+      [9, 4, 'text'],
+    ],
+    { today: 2, isTimeForText: false },
+  ],
+  [
+    'reviews and a game that was left early',
+    [
+      [8, 10, 'reviews'],
+      [9, 10, 'reviews'],
+      [10, 2],
+    ],
+    { today: 2.2, isTimeForText: true },
+  ],
+  [
+    'reviews and a test that was left early',
+    [
+      [8, 10, 'reviews'],
+      [9, 2, 'test'],
+    ],
+    { today: 1.2, isTimeForText: false },
+  ],
 ])('the day counts %s', (_, played, expected) => {
   const cards = played.flatMap(([hour, count, kind], game) =>
     Array.from({ length: count }, (_, at) => ({
       cardId: `${game} ${at}`,
+      parentId: `${game}`,
       cardType: kind === 'text' ? CardType.part : CardType.single,
-      answerTimes: [midnight + hour * hourMs - at],
+      answerTimes: [
+        ...(kind === 'reviews' || kind === 'pairs' ? [1] : []),
+        midnight + hour * hourMs - (kind === 'pairs' ? at >> 1 : at),
+      ],
     })),
   )
-  const ends = played.map(([hour, , kind]) => ({
-    lastUpdate: midnight + hour * hourMs,
-    parentId: kind && kind !== 'text' ? folders[kind] : '1',
-  }))
-  const testFolders = new Map([
+  const ends = played.flatMap(([hour, , kind]) => {
+    const parentId = kind && kind in folders ? folders[kind as keyof typeof folders] : '1'
+    return kind === 'reviews' ? [] : { lastUpdate: midnight + hour * hourMs, parentId }
+  })
+  const tests = new Map([
     [folders.test, 25],
     [folders['short test'], 6],
   ])
-  const counting = { size: 10, testFolders, midnight, since: 0 }
+  const isExam = played.some(([, , kind]) => kind && kind in folders)
+  const testFolders = isExam ? tests : new Map()
+  const counting = { size: 10, testFolders, midnight, since: 2 }
   expect(countGames(cards, ends, counting)).toEqual(expected)
-  // From the calendar, there is no end.
-  const { today } = countGames(cards, [], counting)
-  expect(Math.round(today)).toBeLessThanOrEqual(Math.round(expected.today))
 })
 
 test('five days late is urgent after an interval of a day, but not after several weeks', () => {

@@ -40,37 +40,63 @@ interface Counting {
   readonly midnight: number
 }
 
-/** Counts the games of today, and those since the last text or test, from the answers and the ends of the games. */
+type Answered = Pick<CardProgress, 'answerTimes' | 'cardId' | 'cardType' | 'parentId'>
+
+const isOfText = ({ cardType }: Answered) => cardType === CardType.part
+
+/** The questions of the game that ended last. Reviews from the calendar may come before it, since they leave no end. */
+function lastGame(
+  asked: ReadonlyMap<Answered, number>,
+  { midnight, size, testFolders }: Counting,
+  isTest: boolean,
+) {
+  const all = [...asked.keys()]
+  // The cards of a pair have the same time.
+  const times = [...new Set(asked.values())].sort((one, other) => other - one)
+  const last = all.find(card => asked.get(card) === times[0])
+  // Only exams ask texts among other questions.
+  const isAlone = isTest || (!testFolders.size && last && isOfText(last))
+  if (isAlone) return all.filter(({ parentId }) => parentId === last?.parentId)
+  const start = times[size - 1] ?? 0
+  // What is new today was no review.
+  return all.filter(card => asked.get(card)! >= start || card.answerTimes[0]! >= midnight)
+}
+
+/**
+ * Counts the games of today, and those since the last text or test, from the answers and the ends of the games. Reviews
+ * from the calendar leave no end, so their number follows from how many questions were answered.
+ */
 export function countGames(
-  cards: readonly Pick<CardProgress, 'answerTimes' | 'cardId' | 'cardType'>[],
+  cards: readonly Answered[],
   ends: readonly Pick<TopicHistory, 'lastUpdate' | 'parentId'>[],
-  { midnight, since, size, testFolders }: Counting,
+  counting: Counting,
 ): GamesPlayed {
+  const { midnight, since, size, testFolders } = counting
   const parents = groupBy(ends, ({ lastUpdate = 0 }) => lastUpdate)
-  // Reviews from the calendar have no end of their own. They count for the next one.
   const times = new Set([...parents.keys(), midnight - 1, Number.POSITIVE_INFINITY])
   const games = [...times]
     .sort((one, other) => one - other)
-    .map(time => ({ time, short: new Set<Id>(), inTexts: new Set<Id>() }))
-  for (const { answerTimes, cardId, cardType } of cards) {
-    if (cardType === CardType.passage) continue
-    for (const time of answerTimes) {
-      if (time < since) continue
-      const { inTexts, short } = games.find(game => time <= game.time)!
-      const asked = cardType === CardType.part ? inTexts : short
-      asked.add(cardId!)
+    .map(time => ({ time, asked: new Map<Answered, number>() }))
+  for (const card of cards) {
+    if (card.cardType === CardType.passage) continue
+    for (const time of card.answerTimes) {
+      if (time >= since) games.find(game => time <= game.time)!.asked.set(card, time)
     }
   }
   let today = 0
   let between = gamesBetweenTexts
-  for (const { inTexts, short, time } of games) {
+  for (const { asked, time } of games) {
+    const hasEnd = parents.has(time)
     const test = parents.get(time)?.find(({ parentId }) => testFolders.has(parentId!))
-    const isText = !test && inTexts.size > 0 && !short.size
+    const own = hasEnd ? lastGame(asked, counting, test !== undefined) : [...asked.keys()]
+    const isText = !test && own.length > 0 && own.every(isOfText)
     // Texts and some tests are short, but whole games. A test may have been left after its first question.
     const whole = test ? Math.min(testFolders.get(test.parentId!)!, size) : size
-    const share = isText ? 1 : Math.min((short.size + inTexts.size) / whole, 1)
-    if (time >= midnight) today += share
-    between = test || isText ? 0 : between + share
+    const share = Math.max(own.length / whole, isText ? 1 : 0)
+    const reviews = (asked.size - own.length) / size
+    const played = reviews + (hasEnd ? Math.min(share, 1) : share)
+    if (time >= midnight) today += played
+    between = test || isText ? 0 : between + played
   }
   return { today, isTimeForText: Math.round(between) >= gamesBetweenTexts }
 }

@@ -20,6 +20,7 @@ import { loadChildTopics, loadRootTopics } from '../../data/content/topics'
 import { learner } from '../../data/learner/learner'
 import { updateReminders } from '../../data/learner/reminders'
 import { practice } from '../../data/study/practice'
+import { cardsToReview } from '../../data/study/reviews'
 import { useDatabases } from '../../data/sync/databases'
 import { useEdition } from '../../data/testing/edition'
 import { network } from '../../device/network'
@@ -33,6 +34,7 @@ import { seeded } from '../testing/fixtures'
 import { gameOf, stepOf } from './next-game'
 import { nextOfExam, nextOwn, nextTopic } from './next-topic'
 import { isTest } from './options'
+import { playableNow } from './playable'
 import { prepareGame } from './prepare'
 import { loadToday, type Today } from './today'
 import { testsIn, topicsInside } from './topics-inside'
@@ -343,6 +345,23 @@ test('an exam brings each kind of part, and asks whole ones again so that few re
   expect(all.length, 'parts asked again').toBeGreaterThan(2 * new Set(all).size)
   expect(Math.max(...waiting)).toBeLessThan(120)
   expect(waiting.reduce((sum, due) => sum + due, 0) / waiting.length).toBeLessThan(60)
+})
+
+test('three reviews from the calendar are the work of a day, and stay so with another game', async () => {
+  useDatabases(await openMemoryDatabases(content))
+  beginAsGuest('guest')
+  const [tab] = await loadRootTopics()
+  const who = { knows: knowing(0.8), gamesOn: always(3) }
+  for await (const _ of evenings(9, who, tab!));
+  vi.setSystemTime(new Date(2026, 2, 25, 8))
+  for (let games = 0; games < 3; games++) {
+    expect((await loadToday()).isDone, `after ${games} reviews`).toBe(false)
+    const cardIds = await cardsToReview(Day.start(Date.now()), 10, playableNow)
+    await play({ mode: 'practice', source: 'CALENDAR', cardIds }, who.knows, seeded(games))
+  }
+  expect((await loadToday()).isDone).toBe(true)
+  await play((await bigGame(tab!))!, who.knows, seeded(3))
+  expect((await loadToday()).isDone).toBe(true)
 })
 
 test('the big button goes on with the subject that the learner has chosen', async () => {
