@@ -350,14 +350,16 @@ export class PostgresStore extends Store<Connection> {
     const { call } = this
     return new Promise<pg.QueryResult>((resolve, reject) => {
       const sent = new pg.Query(query, (error, result) => (error ? reject(error) : resolve(result)))
-      sent.on('row', row => {
+      const count = (row: object) => {
         try {
           this.spend(row, call)
         } catch (error) {
           reject(error)
           ;(client as unknown as pg.Client).connection.stream.destroy()
         }
-      })
+      }
+      // Rows arrive in the context of whoever has opened the connection.
+      if (call) sent.on('row', count)
       client.query(sent)
     })
   }

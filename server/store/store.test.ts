@@ -139,11 +139,12 @@ test('what is written while a long list is read can be read at once', async () =
 })
 
 test('a list that never ends is refused once it is too much, and everybody else goes on', async () => {
-  const [store] = stores
+  const store = openStore(data.database)
   const endless = `WITH RECURSIVE counted(number) AS (SELECT 1 UNION ALL SELECT number + 1 FROM counted)
     SELECT CAST(number AS TEXT) AS text FROM counted`
+  const little = "SELECT 'little' AS text"
   for (const read of [store.all, store.lists]) {
-    const asked = () => read.call(store, endless)
+    const asked = () => Promise.all([read.call(store, endless), store.all(little)])
     const bounded = <T>(run: () => T) => store.bounded(10_000, noConnection, run)
     // More than there are connections.
     const calls = Array.from({ length: 10 }, () =>
@@ -151,10 +152,12 @@ test('a list that never ends is refused once it is too much, and everybody else 
     )
     await Promise.all(calls)
     await expect(bounded(() => store.write(asked))).rejects.toThrow('too much')
+    // These take connections that a refused call has opened.
+    const others = await Promise.all(Array.from({ length: 10 }, () => store.all(little)))
+    expect(others.flat()).toHaveLength(10)
+    await store.write(() => store.all(little))
   }
-  await store.write(() => store.put('GuestSession', { id: 'after', session: 'endless' }))
-  const sql = "SELECT id FROM GuestSession WHERE session = 'endless'"
-  expect(await store.all(sql)).toEqual([{ id: 'after' }])
+  await store.close()
 })
 
 test('news reach who listens at any process, once they are true', async () => {
