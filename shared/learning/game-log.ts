@@ -13,7 +13,7 @@ import { CardType } from '../records/codes'
 import type { Id } from '../records/fields'
 import { putInBox } from './boxes'
 import { type Learnt, learntPercent } from './learnt'
-import { answered, boxTopicId, joined, mostAheadMs, newCardProgress } from './review'
+import { answered, boxTopicId, joined, newCardProgress, timeAfter } from './review'
 import { newCardUserStatistic, withAnswer } from './statistics'
 import { afterVisit, countCards, newTopicHistory } from './topics'
 
@@ -130,13 +130,15 @@ const progressAfter = (log: GameLog, learner: Learner): CardProgress[] =>
 
 /**
  * If the known answers are from the future, the clock was set back since, such as by an empty battery. What the learner
- * answers now still comes after them.
+ * answers now still comes after them, and after the earlier answers of the game.
  */
 function afterFuture(answers: readonly Answer[], known?: CardProgress): readonly Answer[] {
   const latest = known?.answerTimes.at(-1) ?? 0
-  if (latest <= Date.now() + mostAheadMs) return answers
-  const missing = latest + 1 - answers[0]!.time
-  return answers.map(answer => ({ ...answer, time: answer.time + missing }))
+  let last = latest > Date.now() ? latest : 0
+  return answers.map(answer => {
+    last = timeAfter(last, answer.time)
+    return { ...answer, time: last }
+  })
 }
 
 /** The progress of a passage is the percentage of its questions that were last answered right. */

@@ -30,6 +30,7 @@ export interface CardAnswer {
 /** How many answers of a card are kept: the first one, which counts for the exam, and the latest. */
 const mostAnswers = 200
 
+const minuteMs = 60_000
 const dayMs = 86_400_000
 
 /** How far ahead of the service's clock answers may be. Devices correct later ones before they send them. */
@@ -121,32 +122,27 @@ export const boxAfter = (boxNum: number, result: number) => {
 }
 
 /**
+ * The time of an answer that was given after `latest`, although the clock may have been set back since. Another device
+ * with the same answers hardly ever chooses the same time.
+ */
+export const timeAfter = (latest: number, time: number) =>
+  time > latest ? time : latest + 1 + Math.floor(Math.random() * minuteMs)
+
+/**
  * The record without answers from the future: they were given while the clock was ahead, the last one not later than
  * `now`. The clock may still be ahead.
  */
 export function withRightTimes(card: CardProgress, now: number, setting: UserSetting) {
-  const results = [...resultsOf(card)]
   const latest = now + mostAheadMs
-  const ahead = Math.max(Date.now(), ...results.map(([time]) => time)) - now
-  const right = new Map(results.filter(([time]) => time <= latest))
-  for (const [time, result] of results) {
-    if (time <= latest) continue
-    let given = time - ahead
-    // No two answers have the same time.
-    while (right.has(given)) given--
-    right.set(given, result)
-  }
-  const sorted = [...right].sort(byTime)
-  const history = sorted.map(([, result]) => result)
-  const next = CardProgress.copy(card, {
-    answerTimes: sorted.map(([time]) => time),
-    history,
-    boxNum: boxOf(history),
-    // Later than any change that may be on its way to the service without this one.
-    lastUpdate: latest,
+  const aheadMs = Math.max(Date.now(), ...card.answerTimes) - now
+  let last = 0
+  const answerTimes = card.answerTimes.map(time => {
+    last = time > latest ? timeAfter(last, time - aheadMs) : time
+    return last
   })
-  const last = sorted.at(-1)?.[0] ?? now
-  return card.reviewDate > 0 ? scheduleReview(next, setting, Day.start(last)) : next
+  // Later than any change that may be on its way to the service without this one.
+  const next = CardProgress.copy(card, { answerTimes, lastUpdate: latest })
+  return card.reviewDate > 0 ? scheduleReview(next, setting, Day.start(last || now)) : next
 }
 
 /** Sets the next review, according to the learner's interval for the box. */

@@ -194,22 +194,21 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
   }
 
   /**
-   * Corrects answers from a clock that was far ahead, which would always be the latest ones. `aheadMs` is how far it still
-   * is, as far as it is known. Returns whether anything was wrong.
+   * Corrects answers from a clock that was far ahead, which would always be the latest ones. `now` tells the service's
+   * time. An answer that the service has is never that late, and keeps its time: under another one it would be a new
+   * answer.
    */
-  async correctTimes(aheadMs = 0): Promise<boolean> {
-    const { appId, mutex } = this.owner
-    const now = () => Date.now() - aheadMs
+  async correctTimes(now: () => number): Promise<void> {
+    const { here, owner } = this
     // A clock that was reset tells nothing about the others.
-    if (now() < earliestTime) return false
-    const ahead = () =>
-      this.load('appId = ? AND lastUpdate > ?', [appId, String(now() + mostAheadMs)])
-    if (!(await ahead()).length) return false
-    await mutex.runExclusive(async () => {
+    if (now() < earliestTime) return
+    const isAhead = `appId = ? AND lastUpdate > ? AND '${here.kind} ' || id IN (SELECT id FROM Waiting)`
+    const ahead = () => this.load(isAhead, [owner.appId, String(now() + mostAheadMs)])
+    if (!(await ahead()).length) return
+    await owner.mutex.runExclusive(async () => {
       const right = (await ahead()).map(record => withRightTimes(record, now(), settings()))
-      await this.here.database.write(this.here.saving(right))
+      await here.database.write(here.saving(right))
     })
-    return true
   }
 
   /** The ids of all answered cards by their databases: those whose last answer was right, and the others. */

@@ -129,20 +129,3 @@ test('a review over midnight takes nothing from the new day, also if it is saved
   const studied = await phone.learner().days.studied(yesterday)
   expect(studied.get(yesterday)?.reviewed).toBe(5)
 })
-
-test('what a guest practised with a clock a year ahead comes again as soon as the clock is right', async () => {
-  travel('Europe/Paris', '2027-05-05T09:00')
-  const phone = await openDevice('http://localhost:1')
-  await phone.play(right(0, 1))
-  travel('Europe/Paris', '2026-05-05T10:00')
-  await phone.play(right(2))
-  const dueTomorrow = async () => {
-    const tomorrow = Day.add(Date.now(), 1)
-    return [...(await phone.learner().days.reviews(tomorrow, Day.add(tomorrow, 5))).values()]
-  }
-  expect(await dueTomorrow()).toEqual([1])
-  await phone.learner().synchronise()
-  expect(await dueTomorrow()).toEqual([3])
-  await phone.play(right(0))
-  expect((await practised(phone))[20260505]).toBe(3)
-})

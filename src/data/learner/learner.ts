@@ -60,7 +60,7 @@ export class LearnerData {
   readonly recovery = new Recovery(
     this.owner,
     () => [...this.tables, this.uploads],
-    aheadMs => this.progress.correctTimes(aheadMs),
+    now => this.progress.correctTimes(now),
   )
   /** Whether this device has what the learner did elsewhere. At a start, the tables tell. */
   private isWhole?: boolean
@@ -146,11 +146,6 @@ export class LearnerData {
 
   private async exchange() {
     const { hasAccount, signal } = this.owner
-    // Without an account, nothing tells whether the clock is right, but one that was reset is wrong.
-    if (!hasAccount && (await this.progress.correctTimes())) {
-      this.remind()
-      fire('LearnerDataChangedEvent')
-    }
     if (!hasAccount || !network.isOnline) return
     const wasIncomplete = await this.isIncomplete()
     // Before the answer, older rows of a service that was restored would replace what it has lost.

@@ -44,8 +44,8 @@ export class Recovery {
   constructor(
     private readonly owner: Owner,
     private readonly parts: () => readonly Recoverable[],
-    /** Called with how far this device's clock is ahead of the service's, before anything is sent. */
-    private readonly compareClocks: (aheadMs: number) => Promise<unknown>,
+    /** Called with the service's time, before anything is sent. */
+    private readonly correctTimes: (now: () => number) => Promise<void>,
   ) {}
 
   /** Finds out whether the service lacks something that was sent. Callers at the same time share one request. */
@@ -69,16 +69,22 @@ export class Recovery {
 
   private async compare() {
     const { signal } = this.owner
-    const [latest, marks] = await Promise.all([this.latest(), this.knownMarks()])
+    const [latest, marks, known] = await Promise.all([
+      this.latest(),
+      this.knownMarks(),
+      this.latestMark(),
+    ])
     // Even the first answers that are sent may have wrong times.
     const isFirst = !latest.flat().length && !marks.length
     if (isFirst && !(await findWaiting(this.owner)).length) return
-    // The device may sleep before it has read the reply.
     const askedAt = Date.now()
     const status = await askSyncStatus(latest.flat().slice(0, mostAtOnce))
     if (signal.aborted) return
     const { mark, now, starts } = status
-    await this.compareClocks(askedAt - now)
+    // Marks are times, so the clock of a service that tells an earlier one is behind.
+    const told = Math.max(now, mark, known)
+    // The device may sleep before it has read the reply, and its clock may be set right meanwhile.
+    await this.correctTimes(() => told + Math.max(0, Date.now() - askedAt))
     this.checked = { result: undefined, mark, start: starts.at(-1)?.[0] }
     const since = Math.min(...marks.map(each => lostSince(each, status)))
     if (!status.missing.length && since === Infinity) return this.forget(latest)
@@ -93,6 +99,8 @@ export class Recovery {
     await mutex.runExclusive(async () => {
       signal.throwIfAborted()
       for (const part of this.parts()) await part.sendAgain(missing)
+      const latest = KnownMark.create({ id: this.beforeRestore, mark: await this.latestMark() })
+      await this.owner.databases.learner.store(KnownMark).save([latest])
       // These marks belong to what is lost, so everything is fetched again.
       for (const database of this.databases) {
         const marks = await this.marksIn(database)
@@ -119,6 +127,18 @@ export class Recovery {
   /** The latest changes of the learner, by any device, that this one has seen. */
   private async knownMarks(): Promise<KnownMark[]> {
     return (await Promise.all(this.databases.map(each => this.marksIn(each)))).flat()
+  }
+
+  /** The latest of all marks that this device has seen, also before a restore. */
+  private async latestMark(): Promise<number> {
+    const { appId, databases, userId } = this.owner
+    const sql = 'SELECT max(CAST(mark AS INTEGER)) FROM KnownMark WHERE id LIKE ? OR id = ?'
+    const args = [`% ${userId} ${appId}`, this.beforeRestore]
+    return Number((await databases.learner.read(sql, args)).values[0] ?? 0)
+  }
+
+  private get beforeRestore() {
+    return `before ${this.owner.userId}`
   }
 
   private marksIn(database: Database) {
