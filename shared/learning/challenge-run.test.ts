@@ -63,6 +63,12 @@ test('a new challenge whose time went on for several questions was left', () => 
   const last = proceed(answered, at(30))
   expect([isLeft(last, at(50), true), isLeft(last, at(50))]).toEqual([false, true])
   expect(isLeft(received({}), at(300), true)).toBe(false)
+  // Somebody was there, or the screen just stayed on.
+  const [idle, played] = [
+    [null, null, null],
+    [null, { right: false, index: 1, time: 9 }, null],
+  ]
+  expect([idle, played].map(turns => isLeft(run({ turns }), at(1), true))).toEqual([true, false])
 })
 
 test('a clock that was set back gives no more than the whole time', () => {

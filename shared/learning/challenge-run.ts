@@ -66,11 +66,13 @@ export function proceed(run: ChallengeRun, now: number): ChallengeRun {
 
 /**
  * Whether the learner has left a new challenge: the time of several questions ran out at once, or that of the last one
- * while nobody was playing. Its opponents must not hear of it.
+ * while nobody was playing, or no question was answered at all. Its opponents must not hear of it.
  */
 export function isLeft(run: ChallengeRun, now: number, isPlaying = false): boolean {
-  if (run.received || isPlayed(run)) return false
+  if (run.received || run.recorded) return false
   const next = proceed(run, now)
+  if (isPlayed(next) && !next.turns.some(turn => turn)) return true
+  if (isPlayed(run)) return false
   return next.turns.length > run.turns.length + 1 || (!isPlaying && isPlayed(next))
 }
 
