@@ -56,6 +56,7 @@ test('two learners play the same questions, and the connection of one of them is
   await expect(heading(opponent, 'Challenge')).toBeVisible()
   await button(opponent, /duel-ann/).tap()
   await expect(heading(opponent, 'your turn')).toBeVisible()
+  await expect(heading(opponent, 'Challenge result')).toBeHidden()
   await expect(heading(opponent, 'How the questions went')).toBeHidden()
   await button(opponent, 'Play').tap()
   await expect(heading(opponent, '1/10')).toBeVisible()
@@ -63,6 +64,7 @@ test('two learners play the same questions, and the connection of one of them is
   await expect(opponent.getByText('duel-ann was quicker')).toBeVisible()
   await play(opponent, 2, 10)
   await expect(heading(opponent, 'You win')).toBeVisible()
+  await expect(heading(opponent, 'Challenge result')).toBeVisible()
   await expect(opponent.getByText('1 : 9')).toBeVisible()
   await expect(opponent.getByText('The result is kept here')).toBeVisible()
 

@@ -53,8 +53,11 @@ export class ChallengeResult extends Dialog {
   @state() private waits?: 'resultWaits' | 'challengeWaits'
   @state() private isStarting = false
 
-  override heading = text('challengeResult')
   protected override look = 'page' as const
+
+  protected override willUpdate() {
+    this.heading = text(this.couples.every(isOver) ? 'challengeResult' : 'challenge')
+  }
 
   override show() {
     const closed = super.show()
