@@ -1,3 +1,7 @@
+import { Day } from '../../shared/basics/day'
+import { reviewDays } from '../../shared/learning/settings'
+import { dateIn, midnightIn, offsetAt } from '../../shared/learning/time-zones'
+import { UserSetting } from '../../shared/records'
 import { SettingsError } from '../basics/settings'
 import { noteFiles } from './file-places'
 import { SearchIndex } from './search-index'
@@ -53,6 +57,7 @@ export async function renameTrial(store: Store, done: number): Promise<boolean> 
 /** Brings over what the trial has stored in another form, or not at all. */
 export async function bringOverTrial(store: Store) {
   await timeAnswers(store)
+  await planReviews(store)
   await noteStarts(store)
   await setNoticeClocks(store)
   await findAgain(store)
@@ -72,10 +77,30 @@ async function timeAnswers(store: Store) {
       timed.flatMap(({ id, answerTimes, all }) => (all === answerTimes ? [] : [[all, userId, id]])),
     )
   }
-  // The trial ended the reviews of deleted cards in this way, which may come back.
-  await store.run(
-    'UPDATE CardProgress SET reviewDate = lastUpdate WHERE reviewDate = 0 AND length(history) > 2',
+}
+
+/** Plans the reviews of deleted cards, which the trial has ended. The cards may come back. */
+async function planReviews(store: Store) {
+  const ended = await store.all<EndedRow>(
+    `SELECT id, userId, boxNum, lastUpdate,
+       (SELECT max(reviewDate) FROM CardProgress AS other WHERE other.userId = ended.userId) AS midnight
+     FROM CardProgress AS ended WHERE reviewDate = 0 AND length(history) > 2`,
   )
+  const planned = ended.map(({ boxNum, id, lastUpdate, midnight, userId }) => {
+    // Where the learner is, reviews are planned for midnight.
+    const offset = midnight > 0 ? offsetAt(midnight) : 0
+    const days = reviewDays(UserSetting.create(), boxNum)
+    return [midnightIn(offset, Day.add(dateIn(offset, lastUpdate), days)), userId, id]
+  })
+  await store.runAll('UPDATE CardProgress SET reviewDate = ? WHERE userId = ? AND id = ?', planned)
+}
+
+interface EndedRow {
+  readonly id: string
+  readonly userId: string
+  readonly boxNum: number
+  readonly lastUpdate: number
+  readonly midnight: number
 }
 
 interface AnsweredRow {

@@ -54,7 +54,7 @@ test('the tables of the trial go on with the names and values of these', async (
   await store.define(trial)
   const progress = (id: string, history: string, answerTimes: string | null, reviewDate: number) =>
     store.put('CardProgress', {
-      ...{ userId: 'ann', id, mark: 1, lastUpdate: 70 },
+      ...{ userId: 'ann', id, mark: 1, lastUpdate: 70, boxNum: 3 },
       ...{ history, answerTimes, reviewDate },
     })
   await progress('none', '[1,0,1]', '[]', 80)
@@ -80,7 +80,8 @@ test('the tables of the trial go on with the names and values of these', async (
     ['looked up', '[]', 0],
     ['none', '["1","2","3"]', 80],
     ['some', '["1","2","60"]', 80],
-    ['unknown', '["1","2"]', 70],
+    // Ten days after the last answer, which was on the day before the midnight of the others.
+    ['unknown', '["1","2"]', 80 + 9 * 86_400_000],
     ['wrong clock', '["50","69","70"]', 80],
   ])
   const starts = await Promise.all(['ann', 'bob', 'new', 'talk 7'].map(id => store.startsOf(id)))

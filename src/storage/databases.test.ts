@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 import { expect, it } from 'vitest'
+import { Day } from '../../shared/basics/day'
 import { Card, CardProgress, KnownMark, Waiting } from '../../shared/records'
 import type { Field } from '../../shared/records/fields'
 import { fromJson, storedFields, toJson } from '../../shared/records/json'
@@ -117,7 +118,7 @@ it('gives each answer a time of its own, and lets cards be due that were answere
   const cards = [
     card('looked up', [], [], 0),
     card('all known', [1, 0], [time - 5, time]),
-    card('not due', [1, 0, 1], [], 0),
+    { ...card('not due', [1, 0, 1], [], 0), boxNum: 2 },
     card('some known', [0, 1, 1], [0, 0, time]),
     card('wrong clock', [0, 1, 1], [time - 9, time * 2, time * 2 + 1]),
   ]
@@ -138,13 +139,14 @@ it('gives each answer a time of its own, and lets cards be due that were answere
   expect(progress.map(one => [one.id, one.answerTimes, one.reviewDate])).toEqual([
     ['all known', [time - 5, time], time + 9],
     ['looked up', [], 0],
-    ['not due', [1, 2, 3], time],
+    ['not due', [1, 2, 3], Day.add(time, 3)],
     ['some known', [1, 2, time], time + 9],
     ['wrong clock', [time - 9, time - 1, time], time + 9],
   ])
   expect((await after.store(Waiting).load()).map(({ kind }) => kind)).toEqual(['CardProgress'])
   const known = await after.store(KnownMark).load('true ORDER BY id')
-  expect(known.map(({ mark }) => mark)).toEqual([5, 0])
+  // The service may know of other review intervals.
+  expect(known.map(({ mark }) => mark)).toEqual([0, 0])
 })
 
 it('updates the tables of a full device with the room of its reserve', async () => {

@@ -1,4 +1,6 @@
-import { CardType } from '../../shared/records/codes'
+import { reviewDays } from '../../shared/learning/settings'
+import { UserSetting } from '../../shared/records'
+import { CardType, lastBox } from '../../shared/records/codes'
 
 const isAnswered = 'json_valid(history) AND json_array_length(history) > 0'
 const times = "iif(json_valid(answerTimes), answerTimes, '[]')"
@@ -8,6 +10,12 @@ const isAhead = (time: string) => `${time} > CAST(lastUpdate AS INTEGER) + 86400
 /** The time of an answer, or its place if there is none. All devices and the service take the same. */
 const timeOrPlace = `iif(${isAhead(time)},
   CAST(lastUpdate AS INTEGER) - json_array_length(history) + 1 + place.key, max(place.key + 1, ${time}))`
+
+/** The trial ended the reviews of deleted cards, which may come back. */
+const isEnded = `reviewDate = '0' AND ${isAnswered}`
+/** The usual review interval of a card's box. The learner's own are in another database. */
+const days = `CASE min(max(boxNum, 1), ${lastBox})
+  ${[1, 2, 3, 4, lastBox].map(box => `WHEN ${box} THEN ${reviewDays(UserSetting.create(), box)}`).join(' ')} END`
 
 /** Nothing sends these. */
 const isUnused = `kind = 'local id' OR kind LIKE '% begun'
@@ -28,8 +36,13 @@ const fromTrial = `
     WHERE ${isAnswered} AND json_array_length(history) > (
       SELECT count(*) FROM json_each(${times})
       WHERE CAST(value AS INTEGER) > 0 AND NOT ${isAhead('CAST(value AS INTEGER)')});
-  -- Whether a card exists tells whether it is due.
-  UPDATE CardProgress SET reviewDate = lastUpdate WHERE reviewDate = '0' AND ${isAnswered};
+  -- Whether a card exists tells whether it is due. The date follows from the last answer. The service may have one by the
+  -- learner's own intervals.
+  UPDATE KnownMark SET mark = 0 WHERE id LIKE 'CardProgress %'
+    AND EXISTS (SELECT 1 FROM CardProgress WHERE ${isEnded});
+  UPDATE CardProgress SET reviewDate = 1000 * unixepoch(
+      lastUpdate / 1000, 'unixepoch', 'localtime', 'start of day', ${days} || ' days', 'utc')
+    WHERE ${isEnded};
   DELETE FROM Waiting WHERE ${isUnused};
   DELETE FROM Sent WHERE ${isUnused};
   DELETE FROM KnownMark WHERE id LIKE 'CardDaily %' OR id LIKE 'ScoreHistory %';

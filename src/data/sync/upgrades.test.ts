@@ -1,6 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { openStore } from '../../../server/store/open-store'
 import { upgrade, upgrades } from '../../../server/store/upgrades'
+import { newUserSetting } from '../../../shared/learning/settings'
+import { firstUpgrade } from '../../storage/upgrades'
 import { form, openDevice } from '../testing/device'
 import { useRestorableService } from '../testing/restorable-service'
 
@@ -48,4 +50,28 @@ test.each([
   updated.goOnline(true)
   await updated.learner().synchronise()
   expect(await names()).toEqual([name])
+})
+
+test('after the trial, devices with the same answers agree on the next review', async () => {
+  const [phone, tablet] = [await openDevice(address()), await openDevice(address())]
+  for (const device of [phone, tablet]) device.goOnline(true)
+  await phone.signUp(form)
+  await phone.learner().settings.save({ ...newUserSetting('', false), box2Review: 5 })
+  await phone.play({ 0: 1, 1: 0 })
+  await tablet.signIn(form.account, form.password)
+  for (let round = 0; round < 2; round++) {
+    await phone.rest()
+    await phone.learner().synchronise()
+  }
+
+  // As if the card had been deleted here, and changed there later.
+  phone.storage.files
+    .get('userdata.sqlite')!
+    .exec(`UPDATE CardProgress SET reviewDate = '0'; UPDATE LatestVersion SET mark = 1;
+    PRAGMA user_version = ${firstUpgrade - 1}; PRAGMA application_id = 1`)
+  const updated = await openDevice(address(), phone.storage)
+  updated.goOnline(true)
+  await updated.learner().synchronise()
+  const planned = ({ learner }: typeof phone) => learner().due.count(Date.now() + 30 * 86_400_000)
+  expect(await planned(updated)).toEqual(await planned(tablet))
 })
