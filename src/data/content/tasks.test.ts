@@ -111,6 +111,10 @@ it('shows an administrator all that waits, however much came later', async () =>
   await change(`UPDATE Topic SET status = 3, importedId = parentId, parentId = '-300' ${where}`)
   const again = await loadTasks(notebook)
   expect(again.map(({ status }) => status)).toEqual(Array(11).fill(3))
+  // Its author hears of it, too.
+  currentUser().permission = Permission.create()
+  await learner().ownTopics.accept([waiting[1]!])
+  expect(await loadTasks(notebook)).toMatchObject([{ id: waiting[1]!.id, status: 3 }])
 })
 
 it('stores a text once that is sent again, with what was changed since', async () => {

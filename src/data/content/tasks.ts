@@ -37,9 +37,11 @@ export async function loadTasks(notebook: Topic, onlyMine = false): Promise<Topi
     network.isOnline && fetchTopics(notebook.id!).catch(console.warn),
   ])
   const published = await loadChildTopics(notebook)
-  // After a restore from a backup, a text waits again that this device still has.
+  // After a restore from a backup, a text waits again that this device still has as accepted.
   const isWaiting = new Set(waiting.map(({ id }) => id))
-  return [...waiting, ...published.filter(({ id }) => !isWaiting.has(id))]
+  const own = new Map((await loadChildTopics(root)).map(topic => [topic.id, topic]))
+  const accepted = published.filter(({ id }) => !isWaiting.has(id))
+  return [...waiting, ...accepted.map(topic => own.get(topic.id) ?? topic)]
 }
 
 /** Calls the listener when a text for the notebook was approved, or may have been, until the signal is aborted. */
