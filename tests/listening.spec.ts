@@ -237,6 +237,23 @@ test('a conversation is heard, each line in the voice of its speaker, and can be
   await expect(page.getByText(/Hello, I ordered a desk lamp/)).toHaveCount(0)
   await answerRight(page)
   await expect(page.getByText(/Hello, I ordered a desk lamp/)).toBeVisible()
+
+  // On a laptop, it stands beside its questions, and they keep their places too.
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await button(page, 'Continue').tap()
+  await waitOutDoubleTap(page)
+  const answer = (part: number) =>
+    page.locator('app-passage-question .choices').nth(part).getByRole('button').first()
+  const sound = (await button(page, /^Listen/).boundingBox())!
+  expect(sound.x + sound.width).toBeLessThan((await answer(0).boundingBox())!.x)
+  await answer(0).tap()
+  await answer(2).tap()
+  await answer(1).evaluate(element => element.scrollIntoView({ block: 'center' }))
+  const place = await answer(1).boundingBox()
+  await answer(1).tap()
+  await expect(page.locator('.why')).toHaveCount(3)
+  await expect(button(page, 'Continue')).toBeVisible()
+  expect(await answer(1).boundingBox(), 'explanations appear above').toEqual(place)
 })
 
 test('a device without a voice plays recordings, offline too once they are downloaded', async ({

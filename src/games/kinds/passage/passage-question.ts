@@ -1,5 +1,5 @@
 import { css, html, nothing, type PropertyValues } from 'lit'
-import { customElement, query, state } from 'lit/decorators.js'
+import { customElement, queryAll, state } from 'lit/decorators.js'
 import { withPictures } from '../../../../shared/basics/media'
 import { choice } from '../../../../shared/questions/kinds/choice'
 import {
@@ -49,7 +49,8 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
   /** Set if the device can't read the text aloud, so that it has to be read. */
   @state() private isRead = false
 
-  @query('.split .parts, .panes:not(.split)') private scroller!: HTMLElement
+  /** Depending on the screen, the questions scroll by themselves or together with the text. */
+  @queryAll('.parts, .panes') private scrollers!: NodeListOf<HTMLElement>
 
   /** The position of the question that was answered last. */
   private last = 0
@@ -68,13 +69,13 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
     return html`<div class="panes ${isSplit ? `split ${shown}` : ''}" tabindex=${isSplit ? nothing : 0}>
         ${
           isShown(front) || front.sound
-            ? html`<div class="passage paper" tabindex=${isSplit ? 0 : nothing}>
+            ? html`<div class="passage paper" tabindex=${isSplit || answered ? 0 : nothing}>
                 <app-side zoom .side=${inParagraphs(front)} .rest=${answered || isRead ? undefined : ''} ?answered=${answered} .countdown=${answered ? 0 : countdown} @unheard=${this.read}></app-side>
               </div>`
             : nothing
         }
         ${isSplit ? this.divider() : nothing}
-        <div class="parts" tabindex=${isSplit && answered ? 0 : nothing}>
+        <div class="parts" tabindex=${answered ? 0 : nothing}>
           ${parts.map((part, index) => this.asked(part, index))}
         </div>
       </div>
@@ -113,7 +114,10 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
     const done = await super.getUpdateComplete()
     const { held } = this
     this.held = undefined
-    if (held) this.scroller.scrollTop += held.section.getBoundingClientRect().top - held.top
+    if (!held) return done
+    for (const scroller of this.scrollers) {
+      scroller.scrollTop += held.section.getBoundingClientRect().top - held.top
+    }
     return done
   }
 
@@ -213,8 +217,12 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
       .panes:not(.split),
       .split > .passage,
       .split > .parts {
-        position: relative;
         overflow: hidden auto;
+      }
+      .panes,
+      .passage,
+      .parts {
+        position: relative;
         overscroll-behavior: contain;
         scroll-padding: var(--space-2);
         /* Otherwise browsers take a swipe to the right as a step back. */
@@ -333,23 +341,25 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
         background: var(--color-right-soft);
       }
       @media (min-width: 44rem), (min-width: 480px) and (max-height: 480px) {
-        .split,
+        .panes,
         .split.text,
         .split.questions {
+          display: grid;
           grid-template: minmax(0, 1fr) / repeat(2, minmax(0, 1fr));
         }
-        .split > .passage,
-        .split > .parts {
+        .panes > .passage,
+        .panes > .parts {
+          overflow: hidden auto;
           visibility: visible;
         }
-        .split > .passage {
+        .panes > .passage {
           margin: var(--space-4) 0 var(--space-4) var(--space-4);
           border-radius: var(--radius-l);
         }
-        .split > .divider {
+        .divider {
           display: none;
         }
-        .split + .foot {
+        .panes + .foot {
           padding-inline-start: calc(50% + var(--inset));
         }
       }
@@ -358,22 +368,24 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
         :host {
           position: relative;
         }
-        .split > .passage {
+        .panes > .passage {
           margin: var(--space-4) 0 0 var(--side);
           border-radius: var(--radius-l) var(--radius-l) 0 0;
         }
-        .split > .parts section {
+        .panes > .parts section {
           padding-inline: var(--column-gap) var(--side);
         }
-        .split > .parts {
+        .panes > .parts {
           --foot-height: calc(var(--touch) + 2 * var(--space-4) + var(--safe-bottom));
-          /* Also for who reaches the answers with the keyboard. */
+        }
+        /* Also for who reaches the answers with the keyboard. */
+        .panes:has(+ .foot) > .parts {
           scroll-padding-bottom: var(--foot-height);
         }
-        .split > .parts::after {
+        .panes > .parts::after {
           height: var(--foot-height);
         }
-        .split + .foot {
+        .panes + .foot {
           position: absolute;
           inset: auto 0 0 50%;
           padding-inline: var(--column-gap) var(--side);
