@@ -33,7 +33,7 @@ export class ListingView<T = unknown> extends LitElement {
   @property({ attribute: false }) order?: (a: T, b: T) => number
   /** Puts the rows on a card. */
   @property({ type: Boolean }) card = false
-  /** On a wide screen, numbers the rows of people, and shows the first three on cards of their own. */
+  /** Numbers the rows of people. On a wide screen, the first three have cards of their own. */
   @property({ type: Boolean, reflect: true }) ranked = false
   /** For chats: starts at the bottom, and adds older pages at the top. */
   @property({ type: Boolean, attribute: 'newest-last' }) newestLast = false
@@ -209,6 +209,13 @@ export class ListingView<T = unknown> extends LitElement {
       .list .part {
         gap: 1px;
       }
+      :host([ranked]) .rows {
+        counter-reset: rank;
+      }
+      :host([ranked]) .part > * {
+        --item-number: counter(rank) '\\2002';
+        counter-increment: rank;
+      }
       @container (min-width: 62rem) {
         :host([ranked]) .rows {
           grid-template-columns: repeat(6, minmax(0, 1fr));
@@ -216,14 +223,11 @@ export class ListingView<T = unknown> extends LitElement {
           overflow: visible;
           background: none;
           box-shadow: none;
-          counter-reset: rank;
         }
         :host([ranked]) .part > * {
-          --item-number: counter(rank) '\\2002';
           grid-column: span 3;
           overflow: hidden;
           border-radius: var(--radius-m);
-          counter-increment: rank;
           box-shadow: var(--shadow-1);
         }
         :host([ranked]) .part > :nth-child(-n + 3) {
