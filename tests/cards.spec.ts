@@ -70,6 +70,10 @@ test('a card gets pictures and wrong answers, is corrected and deleted', async (
   await signUp(page)
   await addCardsTo(page, 'Flags')
   await expect(field(page, 'Question')).toBeFocused()
+  // On a phone on its side, the answer has to be in sight too.
+  await page.setViewportSize({ width: 844, height: 390 })
+  await expect(field(page, 'Answer')).toBeInViewport({ ratio: 1 })
+  await page.setViewportSize({ width: 390, height: 844 })
   await addPicture(page, 0)
   await field(page, 'Answer').fill('Palau')
   await button(page, 'Add wrong answers').tap()

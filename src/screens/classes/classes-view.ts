@@ -142,7 +142,8 @@ export class ClassesView extends View {
           padding-inline: 2px;
           scroll-padding: 0 2px;
         }
-        .slides button {
+        .slides button,
+        .slides button:only-child {
           flex-basis: calc((100% - var(--space-3)) / 2);
         }
       }

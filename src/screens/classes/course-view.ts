@@ -191,6 +191,16 @@ export class CourseView extends PagedView {
         align-items: center;
         gap: var(--space-1);
       }
+      /* On a phone on its side, the picture alone would fill the screen. */
+      @media (max-height: 30rem) and (min-width: 34rem) {
+        .column:has(> app-cover) {
+          grid-template: auto 1fr / repeat(2, minmax(0, 1fr));
+          align-items: start;
+        }
+        .card {
+          grid-area: 1 / 2 / span 2;
+        }
+      }
       .joined {
         display: flex;
         align-items: center;

@@ -36,6 +36,12 @@ export class NewsListView extends View {
         /* In columns, each part could end with a gap. */
         --part-display: contents;
       }
+      /* Also on a phone on its side, where a single picture would fill the screen. */
+      @container (min-width: 36rem) {
+        app-listing {
+          --listing-columns: 2;
+        }
+      }
     `,
   ]
 }

@@ -214,6 +214,13 @@ export class CardEditor extends Dialog {
           align-content: start;
         }
       }
+      /* Both sides are in sight on a phone on its side. */
+      @media (max-height: 30rem) and (orientation: landscape) {
+        .fields {
+          --card-columns: 2;
+          --least-side: 8rem;
+        }
+      }
       .wrong {
         display: grid;
         align-content: start;

@@ -190,7 +190,7 @@ export class SideEditor extends LitElement {
     }
     :host([paper]) {
       grid-template: 1fr / minmax(0, 1fr);
-      min-height: 16.25rem;
+      min-height: var(--least-side, 16.25rem);
       padding: var(--space-4) var(--space-5) var(--space-2);
       border: 2px solid transparent;
       border-radius: var(--radius-l);
