@@ -71,8 +71,8 @@ export class UnusedFiles {
     const sql = `INSERT INTO Upload(name, userId, bucket, size, time)
       SELECT value, '', '', 0, CAST(? AS INTEGER) FROM json_each(?)
       WHERE NOT EXISTS (SELECT 1 FROM Upload WHERE name = value) ON CONFLICT DO NOTHING`
-    for (const names of inParts(filesIn(`uploads ${visible.join(' ')}`), mostNoted)) {
-      await this.store.run(sql, Date.now(), names)
+    for (const names of inParts(visible, mostNoted)) {
+      await this.store.run(sql, Date.now(), filesIn(`uploads ${names.join(' ')}`))
       await pause()
     }
   }
