@@ -312,16 +312,16 @@ export const methods = {
   signUp: method(
     { session: text, user: one(UserInfo), wasSignedIn: flag(), appId },
     maybe(UserInfo),
-    sentOnce,
+    awaited,
   ),
   /** The user and friends are from the social network. */
   loginWith3RD: method(
     { session: text, user: one(UserInfo), friendIds: userIds, appId },
     maybe(UserInfo),
-    sentOnce,
+    awaited,
   ),
   loginWithProvider: method({ session: text, user: one(UserInfo), appId }, maybe(UserInfo), {
-    ...sentOnce,
+    ...awaited,
     wireName: 'loginWith3RD',
   }),
   logOut: method({ session: text, userId }, nothing, awaited),

@@ -346,9 +346,10 @@ test('an answer that gets lost on its way counts nothing twice', async () => {
   const asGuest = await phone.look()
   phone.goOnline(true)
 
-  phone.loseReplies(1)
+  phone.loseReplies(2)
   expect(await phone.signUp({ ...form, account: 'unlucky' })).toBe(false)
   expect(phone.isGuest()).toBe(true)
+  phone.loseReplies(1, 'signUp')
   expect(await phone.signUp({ ...form, account: 'unlucky' })).toBe(true)
 
   for (const lost of [40, 20, 10, 3]) {
