@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { KeptText, UserInfo } from '../../shared/records'
 import { beginAsGuest, beginSession, userId } from '../core/session'
-import { keptDraft } from '../data/people/unsent'
+import { keepDraft, keptDraft } from '../data/people/unsent'
 import { databases, useDatabases } from '../data/sync/databases'
 import { openMemoryDatabases } from '../storage/memory'
 import { dropForm, type Form, keptForm } from './kept-form'
@@ -44,4 +44,15 @@ test('a form that was begun as a guest and sent with an account is nowhere any m
   expect(userId()).toBe('device')
   expect((await open()).draft).toBeUndefined()
   await vi.waitFor(async () => expect(await stored()).toEqual([]))
+})
+
+test('a form that the account has begun stays as it is there, whatever a guest has typed into it', async () => {
+  await keepDraft('ann', 'feedback', '["by Ann"]')
+  const form = await open()
+  form.draft = ['by a guest']
+  form.keep!(form.draft)
+  beginSession(ann)
+  expect((await open()).draft).toEqual(['by Ann'])
+  expect(await keptDraft('ann', 'feedback')).toBe('["by Ann"]')
+  await vi.waitFor(async () => expect(await stored()).toHaveLength(1))
 })

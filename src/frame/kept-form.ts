@@ -55,19 +55,24 @@ class Forms {
     mutex.runExclusive(() => keepDraft(author, name, content)).catch(console.warn)
   }
 
-  /** Takes the texts along to the account. After a log-out, the next guest would find what stayed under the guest's id. */
+  /**
+   * Takes the texts along to the account, unless that has begun the same form. After a log-out, the next guest would find
+   * what stayed under the guest's id.
+   */
   private moveTo(author: string) {
     const before = this.author
     if (author === before) return
     this.author = author
-    const move = async (name: string) => {
-      const content = await keptDraft(before, name)
-      if (!content) return
-      await keepDraft(author, name, content)
+    const move = async (name: string, form: Form) => {
+      const [own, typed] = [await keptDraft(author, name), await keptDraft(before, name)]
+      if (own) form.draft = parseJson(own) ?? form.draft
+      else await keepDraft(author, name, typed)
       await keepDraft(before, name, '')
     }
-    for (const name of this.known.keys()) {
-      mutex.runExclusive(() => move(name)).catch(console.warn)
+    for (const [name, form] of this.known) {
+      const moved = mutex.runExclusive(async () => move(name, await form)).catch(console.warn)
+      const opened = moved.then(() => form)
+      this.known.set(name, opened)
     }
   }
 }

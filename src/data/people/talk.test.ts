@@ -4,13 +4,13 @@ import { appId, Device } from '../../../server/testing/device'
 import { Discussion, KeptText, type MessageInfo, UserInfo } from '../../../shared/records'
 import { MessageKind, TalkType } from '../../../shared/records/codes'
 import { refusals } from '../../../shared/wire/refusals'
-import { beginSession } from '../../core/session'
+import { beginAsGuest, beginSession } from '../../core/session'
 import { connect } from '../../remote'
 import { openMemoryDatabases } from '../../storage/memory'
 import { databases, useDatabases } from '../sync/databases'
 import { watchCommentCount } from './comment-counts'
 import { sendUnsent, talkAbout } from './talk'
-import { hasUnsent } from './unsent'
+import { hasUnsent, keepDraft, keptDraft, moveDrafts } from './unsent'
 
 let server: Awaited<ReturnType<typeof startServer>>
 let ann: Device
@@ -303,6 +303,26 @@ test('a discussion opens where the comment stands that the learner was told of',
   expect([talk.entries.items.length, talk.entries.hasMore]).toEqual([10, true])
   expect(await talk.find('1')).toBe(false)
   expect(talk.entries.items).toHaveLength(10)
+})
+
+test('what a guest types is added to the text that the account has begun there, but not to a form', async () => {
+  const about = { parentId: '4600000000000204', type: TalkType.card }
+  talkAbout(about).draft = 'A long question'
+  await keepDraft(ann.userId, 'feedback', '["by Ann"]')
+  beginAsGuest('guest')
+  const asGuest = talkAbout(about)
+  asGuest.draft = 'hi'
+  for (const name of ['feedback', 'report 1']) await keepDraft('guest', name, '["by a guest"]')
+
+  await moveDrafts('guest', ann.userId)
+  beginSession(user())
+  const talk = asGuest.afterLogin()
+  await talk.recallDraft()
+  expect(talk.draft).toBe('A long question\n\nhi')
+  const stored = (author: string) =>
+    Promise.all([about.parentId, 'feedback', 'report 1'].map(name => keptDraft(author, name)))
+  expect(await stored(ann.userId)).toEqual([talk.draft, '["by Ann"]', '["by a guest"]'])
+  expect(await stored('guest')).toEqual(['', '', ''])
 })
 
 test("the learner's own posts are among all posts, and not in the discussion of the app", async () => {

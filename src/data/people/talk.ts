@@ -121,21 +121,12 @@ export class Talk {
     keepDraft(this.author, this.about, text).catch(console.warn)
   }
 
-  /**
-   * The same discussion after the learner signed in, with the typed text. It isn't stored for the guest any
-   * more, so that nobody finds it after a log-out.
-   */
+  /** The same discussion after the learner signed in. It recalls the typed text, which the login has moved to the account. */
   afterLogin(): Talk {
-    if (this.person !== session().person) return this
-    const next = talkAbout(this.subject)
-    const { draft } = this
-    if (next === this || !draft) return next
-    this.draft = ''
-    next.draft = draft
-    return next
+    return this.person === session().person ? talkAbout(this.subject) : this
   }
 
-  /** Restores the text that was typed before the app was closed. */
+  /** Restores the text that was typed before the app was closed, or before the login. */
   async recallDraft() {
     const kept = await keptDraft(this.author, this.about)
     if (!this.drafts.has(this.about)) this.drafts.set(this.about, kept)

@@ -1,3 +1,4 @@
+import { withBoth } from '../../../shared/learning/notes'
 import { Discussion, KeptText } from '../../../shared/records'
 import { parseJson } from '../../../shared/records/json'
 import { movingTexts } from '../learner/moving-texts'
@@ -64,9 +65,13 @@ export async function draftSubjects(author: string): Promise<ReadonlySet<string>
   return new Set(rows.map(({ id }) => id!.slice(start.length)))
 }
 
+/** What forms keep is JSON. Two of them can't be joined, so the account's stays. */
+const withTyped = (own: string, guests: string) =>
+  /^["[{]/.test(guests) && parseJson(guests) ? own : withBoth(own, guests)
+
 /** Gives all that a guest has typed to the account with which they go on, also what was typed before the app was closed. */
 export async function moveDrafts(guest: string, account: string) {
-  const moving = await movingTexts(kept(), draftKey(guest, '%'), guest, account)
+  const moving = await movingTexts(kept(), draftKey(guest, '%'), guest, account, withTyped)
   await databases().learner.write(moving)
 }
 

@@ -33,12 +33,10 @@ export class WritingQuestionView extends QuestionElement<TaskQuestion<'writing'>
   /** Texts are written as comments, so that others can answer. */
   private get talk() {
     const subject = { parentId: this.question.card.id!, type: TalkType.item }
-    this.known = (this.known ?? talkAbout(subject)).afterLogin()
-    return this.known
-  }
-
-  protected override firstUpdated() {
-    void this.talk.recallDraft().then(() => this.requestUpdate())
+    const talk = (this.known ?? talkAbout(subject)).afterLogin()
+    if (talk !== this.known) void talk.recallDraft().then(() => this.requestUpdate())
+    this.known = talk
+    return talk
   }
 
   protected override render() {
