@@ -267,8 +267,10 @@ export class NewChallengeView extends View {
       >
         <span class="said">${text('challengeInfo')}</span>
         <span><app-icon name="list"></app-icon>${text('questionCount', questions)}</span>
-        <span><app-icon name="clock"></app-icon>${seconds > 0 ? text('secondsEach', seconds) : text('unlimitedTime')}</span>
-        <span><app-icon name="options"></app-icon></span>
+        <span class="together">
+          <span><app-icon name="clock"></app-icon>${seconds > 0 ? text('secondsEach', seconds) : text('unlimitedTime')}</span>
+          <span><app-icon name="options"></app-icon></span>
+        </span>
       </button>
       <div class="settings" ?hidden=${!this.showsOptions}>
         <app-select
@@ -311,6 +313,7 @@ export class NewChallengeView extends View {
       }
       .board {
         display: grid;
+        grid-template-columns: minmax(0, 1fr);
         align-content: center;
         gap: var(--space-4);
         padding: var(--space-4);
@@ -330,15 +333,19 @@ export class NewChallengeView extends View {
         gap: 6px;
         margin-inline: calc(-1 * var(--space-2));
         border-radius: var(--radius-m);
-        font-size: var(--text-s);
+        font-size: var(--text-xs);
         line-height: var(--line-tight);
       }
-      .summary > :not(.said) {
+      .together {
+        display: flex;
+        gap: inherit;
+      }
+      .summary span:not(.said, .together) {
         display: flex;
         align-items: center;
         gap: 6px;
         min-height: var(--touch);
-        padding: 0 10px;
+        padding: 0 8px;
         border-radius: var(--radius-m);
         background: var(--color-dark-raised);
       }
@@ -352,6 +359,11 @@ export class NewChallengeView extends View {
         border-radius: var(--radius-m);
         background: #fff;
         color: var(--color-text);
+      }
+      @container (min-width: 26rem) {
+        .summary {
+          font-size: var(--text-s);
+        }
       }
       .received {
         overflow: hidden;
@@ -416,7 +428,8 @@ export class NewChallengeView extends View {
           font-size: 2.8rem;
         }
         .choice {
-          --opponent-height: 12.75rem;
+          /* Two rows fit above the foot. */
+          --opponent-height: clamp(8rem, 50dvh - 15rem, 12.75rem);
           gap: var(--space-4);
         }
         footer {
