@@ -4,8 +4,9 @@ import { packAll } from '../../../content/packing/app-files'
 import { listening } from '../../../shared/editions/listening'
 import { newCardProgress } from '../../../shared/learning/review'
 import { differentPairs } from '../../../shared/questions/kinds/matching'
-import { spelling } from '../../../shared/questions/kinds/spelling'
+import { spelling, typedQuestion } from '../../../shared/questions/kinds/spelling'
 import { borrowAnswers } from '../../../shared/questions/parts/borrowing'
+import { turned } from '../../../shared/questions/parts/listening'
 import type { Card, Topic } from '../../../shared/records'
 import { appId } from '../../core/edition'
 import { beginAsGuest, userId } from '../../core/session'
@@ -99,8 +100,20 @@ describe('the content that comes with the app', () => {
   it('accepts other usual words of the language for a typed one', async () => {
     settings().nativeLangId = 24
     const words = await loadGameCards({ ...game, topics: await loadTopics(['1000']) }, -1)
-    const phone = words.find(({ frontText }) => frontText === 'mobile phone')
-    expect(phone).toMatchObject({ backText: 'Handy', code: 'Mobiltelefon / Smartphone' })
+    const phone = words.find(({ frontText }) => frontText === 'mobile phone')!
+    const isRight = (text: string) =>
+      spelling.judge(typedQuestion(phone), { text, isSent: true })!.right
+    expect(['Handy', 'Smartphone', 'cell phone'].map(isRight)).toEqual([true, true, false])
+  })
+
+  it('never offers "purse" as a wrong word for the picture of a handbag', async () => {
+    settings().nativeLangId = 24
+    const words = await loadGameCards({ ...game, topics: await loadTopics(['1000']) }, -1)
+    const [handbag, purse] = ['handbag', 'purse'].map(word =>
+      turned(words.find(({ frontText }) => frontText === word)!),
+    )
+    expect(borrowAnswers(handbag!, deckOf([purse!]), 1)).toEqual([])
+    expect(borrowAnswers(purse!, deckOf([handbag!]), 1)).toHaveLength(1)
   })
 
   it('never offers a right translation as a wrong one, also where learners type the English word', async () => {

@@ -90,16 +90,17 @@ export const vocabulary: ContentSource = {
 }
 
 /**
- * Other words that are right, by the id of the card. Listening editions ask learners to type the English word, so there
- * the translations are only kept out of the wrong choices.
+ * Other words that are right, by the id of the card: those of the language in which learners type, and those of the
+ * other one, which are only kept out of the wrong choices.
  */
 async function loadSynonyms(ids: readonly Id[]): Promise<Map<string, string[]>> {
   const native = nativeLanguage()
+  // Listening editions ask for the English word.
   const typed = isListeningEdition(appId()) ? english : native
   const rows = await databases().vocabulary.query(
-    `SELECT CAST(mediaId AS TEXT) AS id, words, languageId = ? AS isTyped FROM Synonym
-     WHERE languageId IN (?, ?) AND ${among('mediaId')}`,
-    [typed, typed, native, ids],
+    `SELECT CAST(mediaId AS TEXT) AS id, words, languageId = ${typed} AS isTyped FROM Synonym
+     WHERE languageId IN (${english}, ${native}) AND ${among('mediaId')}`,
+    [ids],
   )
   const wordsOf = ({ isTyped, words }: (typeof rows)[number]) =>
     isTyped ? String(words) : untyped(String(words))
