@@ -1,8 +1,8 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { startServer } from '../../../server/http/server'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { seeded } from '../../games/testing/fixtures'
 import { cardIds, form, openDevice } from '../testing/device'
+import { useRestorableService } from '../testing/restorable-service'
 
 /** Each device loads the whole app, which is slow when many tests run at once. */
 vi.setConfig({ testTimeout: 600_000 })
@@ -18,27 +18,20 @@ interface Clock {
 const clocks = new AsyncLocalStorage<Clock>()
 const serviceClock: Clock = { aheadMs: 0 }
 
-let server: Awaited<ReturnType<typeof startServer>>
-beforeAll(async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-  server = await startServer({ port: 0, database: ':memory:', appFolder: '/nowhere' })
-})
-afterAll(() => server.close())
+const { address, backUp, restore } = useRestorableService()
 
 beforeEach(() => {
+  for (const name of ['warn', 'error'] as const) {
+    vi.spyOn(console, name).mockImplementation(() => {})
+  }
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 9, 9) })
-  const RightDate = Date
-  vi.stubGlobal(
-    'Date',
-    class extends RightDate {
-      constructor(...values: []) {
-        super(...(values.length ? values : ([Date.now()] as unknown as [])))
-      }
-      static override now() {
-        return RightDate.now() + (clocks.getStore() ?? serviceClock).aheadMs
-      }
-    },
-  )
+  const rightNow = Date.now
+  const now = () => rightNow() + (clocks.getStore() ?? serviceClock).aheadMs
+  const handler: ProxyHandler<DateConstructor> = {
+    construct: (date, values) => Reflect.construct(date, values.length ? values : [now()]),
+    get: (date, name) => (name === 'now' ? now : Reflect.get(date, name)),
+  }
+  vi.stubGlobal('Date', new Proxy(Date, handler))
 })
 afterEach(() => {
   vi.unstubAllGlobals()
@@ -49,11 +42,10 @@ afterEach(() => {
 const pass = (ms: number) => vi.advanceTimersByTime(ms)
 
 /** A device with a clock of its own. */
-async function openApp(aheadMs = 0) {
-  const clock = { aheadMs }
-  const device = await clocks.run(clock, () => openDevice(server.address))
-  type Device = typeof device
-  const act = <T>(work: (device: Device) => T) => clocks.run(clock, () => work(device))
+async function openApp() {
+  const clock: Clock = { aheadMs: 0 }
+  const device = await clocks.run(clock, () => openDevice(address()))
+  const act = <T>(work: (app: typeof device) => T) => clocks.run(clock, () => work(device))
   return {
     act,
     clock,
@@ -104,6 +96,28 @@ test('a service whose clock is days behind multiplies no answer', async () => {
   await meet(phone, tablet)
   for (const device of [phone, tablet]) {
     expect(await device.results()).toEqual({ 0: '0', 1: '1111' })
+  }
+})
+
+test('nor does one that was restored from a backup', async () => {
+  const [phone, tablet] = await openBoth('restored')
+  await meet(phone, tablet)
+  await backUp()
+  for (const card of [0, 1, 2, 3]) {
+    pass(dayMs)
+    await phone.play({ [card]: 1 })
+    await meet(phone, tablet)
+  }
+  await restore()
+  serviceClock.aheadMs = -3 * dayMs
+  for (const { act } of [phone, tablet, phone, tablet]) {
+    await act(({ learner }) => learner().synchronise())
+    act(({ reload }) => reload())
+  }
+  serviceClock.aheadMs = 0
+  await meet(phone, tablet)
+  for (const device of [phone, tablet]) {
+    expect(await device.results()).toEqual({ 0: '1', 1: '1', 2: '1', 3: '1' })
   }
 })
 
