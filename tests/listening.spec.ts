@@ -156,7 +156,7 @@ test('a review of wrong answers is no test, also when it is played again', async
   await openTest(page, 'Photographs 1')
   await answerWrong(page)
   await leaveGame(page)
-  await button(page, /^Incorrect.*: 1 question$/).tap()
+  await button(page, 'Still incorrect: 1 question').tap()
   for (const next of ['Continue', 'Re-play']) {
     await button(page, next).tap()
     await expect(page.locator('app-question')).toBeVisible()

@@ -211,7 +211,7 @@ export const en = {
   boxFourHelp: 'Questions that you answered correctly four times',
   boxAllLabel: 'All',
   bookmarksLabel: 'Bookmarks',
-  boxIncorrectLabel: 'Incorrect',
+  boxIncorrectLabel: 'Still incorrect',
   boxIncorrectHelp: 'Questions that you answered incorrectly',
   boxPassedLabel: 'Passed',
 

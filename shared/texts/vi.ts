@@ -213,7 +213,7 @@ export const vi: Messages = {
   boxFourHelp: 'Câu hỏi trả lời đúng 4 lần',
   boxAllLabel: 'Tất cả',
   bookmarksLabel: 'Đánh dấu',
-  boxIncorrectLabel: 'Sai',
+  boxIncorrectLabel: 'Vẫn sai',
   boxIncorrectHelp: 'Câu hỏi trả lời sai',
   boxPassedLabel: 'Đã thuộc',
 
