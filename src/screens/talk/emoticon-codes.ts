@@ -97,18 +97,25 @@ export const offeredEmoticons = emoticons.filter(
 const byCode = new Map(emoticons.map(emoticon => [emoticon.code, emoticon]))
 
 /** Longest first, so that ":-)" isn't read as ":" and "-)". */
-const anyCode = [...byCode.keys()]
-  .sort((a, b) => b.length - a.length)
-  .map(code => code.replace(/\W/g, '\\$&'))
-  .join('|')
+const codes = [...byCode.keys()].sort((a, b) => b.length - a.length)
 
-/** Codes count only where they stand alone, so that formulas stay as they are: "x=(2+3)". */
-const standingAlone = new RegExp(`(?<=^|\\s)((?:${anyCode})+)(?=[\\s.,!?…)]|$)`)
+const anyOf = (codes: readonly string[]) =>
+  `(?:${codes.map(code => code.replace(/\W/g, '\\$&')).join('|')})`
+
+const anyCode = anyOf(codes)
+
+/** These count right after a word, too: "Thanks:)". But "EU:s" and "C:\" have none. */
+const anyFace = anyOf(codes.filter(code => /^[:;].*[^s\\]$/.test(code)))
+
+/** The others count only where they stand alone, so that formulas stay as they are: "x=(2+3)". */
+const written = new RegExp(
+  `((?:(?<=^|\\s)${anyCode}|(?<=[^\\s(:;])${anyFace})${anyCode}*)(?=[\\s.,!?…)]|$)`,
+)
 
 /** Splits a text into emoticons and plain text. */
 export const withEmoticons = (text: string): readonly (string | Emoticon)[] =>
   text
-    .split(standingAlone)
+    .split(written)
     .flatMap((part, index) =>
       index % 2
         ? (part.match(new RegExp(anyCode, 'g')) ?? []).flatMap(code => byCode.get(code) ?? code)
