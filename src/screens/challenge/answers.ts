@@ -226,7 +226,7 @@ export class ChallengeAnswersView extends LitElement {
   ]
 }
 
-const seconds = (ms: number) => `${decimal(ms / 1000)} s`
+const seconds = (ms: number) => `${decimal(ms / 1000, 2)} s`
 
 interface Given {
   readonly name: string

@@ -55,7 +55,7 @@ export class SpeakingQuestionView extends QuestionElement<TaskQuestion<'speaking
     const { card, front } = question
     const isRead =
       speech.isHere && sentences.length > 0 && canSpeak(sentences[0]!.text, front.language)
-    return html`<app-task counted .card=${card} ?answered=${answered} @done=${() => this.respond(true)}>
+    return html`<app-task .card=${card} ?answered=${answered} @done=${() => this.respond(true)}>
       ${isRead ? this.reader() : nothing}
       ${
         sentences.length && !front.image && !front.sound

@@ -38,8 +38,6 @@ export class TaskView extends LitElement {
   @property({ attribute: false }) card!: Card
   /** Set in the review after a game: there is nothing to do then. */
   @property({ type: Boolean }) answered = false
-  /** Whether the learner reads the text aloud, so that its length is of interest. */
-  @property({ type: Boolean }) counted = false
   /** Set while the learner works: then only the beginning of the text is seen, and the rest is scrolled. */
   @property({ type: Boolean, reflect: true }) busy = false
 
@@ -65,7 +63,7 @@ export class TaskView extends LitElement {
     const words = wordsIn(plainText(this.card.frontText)).length
     const count = rating?.ratingNum ?? 0
     return html`<div class="about">
-        <span>${this.counted ? html`<b>${`${words} ${text('wordsLabel')}`}</b>` : nothing} ${author ? html`${text('byLabel')} <b>${author}</b>` : nothing}</span>
+        <span><b>${words} ${text('wordsLabel')}</b> ${author ? html`${text('byLabel')} <b>${author}</b>` : nothing}</span>
         <button ?disabled=${!topic} aria-label=${text('vote')} @click=${this.vote}>
           <app-stars .value=${rating?.rating ?? 0}></app-stars> ${count ? html`(${amount(count)})` : nothing}
         </button>
