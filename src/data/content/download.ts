@@ -9,7 +9,8 @@ const batchSize = 200
 
 /** Downloads all cards of a topic and its subtopics. Throws when any are missing. */
 export async function downloadTopic(topic: Topic, onPercent: (percent: number) => void) {
-  await downloadCards((await loadChildTopics(topic)).flatMap(cardParentIds), onPercent)
+  const all = [topic, ...(await loadChildTopics(topic))]
+  await downloadCards(all.flatMap(cardParentIds), onPercent)
 }
 
 /** Downloads all cards below these content topics. Throws when any are missing. */

@@ -10,7 +10,7 @@ import { openMemoryDatabases } from '../../storage/memory'
 import { learner } from '../learner/learner'
 import { databases, useDatabases } from '../sync/databases'
 import { loadGameCards } from './cards'
-import { downloadCards } from './download'
+import { downloadCards, downloadTopic } from './download'
 import {
   cardParentIds,
   forLanguage,
@@ -177,7 +177,7 @@ describe('with a service that has newer content', () => {
     await expect(downloadCards(['2'])).rejects.toThrow('No answer')
     expect(await loadCardLists([known!])).toEqual([])
     failing = false
-    await downloadCards(['2'])
+    await downloadTopic(known!, () => {})
     expect((await loadCardLists([known!]))[0]?.cardIds).toHaveLength(450)
   })
 

@@ -175,13 +175,15 @@ export class HomeExtras {
     const { home, outdated, packages, score, tips } = this
     const { view } = home
     const user = currentUser()
+    // A package without folders is shown in the edition's list.
+    const list = this.chosen && outdated.has(this.chosen.id!) ? [appId()] : []
     const look: ExtrasLook = {
       // The copy of the last visit has one already.
       score: score
         ? { data: score, name: displayName(), picture: user.avatar }
         : view.extras?.look.score,
       advised: [...tips.keys()],
-      outdated: [...outdated],
+      outdated: [...outdated, ...list],
       hasChoice: packages.length > 1,
     }
     view.extras = extrasOf(look, (action, folder) => {
@@ -197,7 +199,9 @@ export class HomeExtras {
     goTo({ name: 'theory', topic, pages: [page], previous: { name: 'home' } })
   }
 
-  private async update(root: Topic) {
+  private async update(folder: Topic) {
+    const isList = folder.id === appId()
+    const root = isList ? this.chosen! : folder
     const job = startJob(text('updatingNewData'))
     const done = await attempt(() =>
       downloadTopic(root, percent =>
@@ -208,6 +212,6 @@ export class HomeExtras {
     if (!done) return
     this.outdated.delete(root.id!)
     this.show()
-    await this.home.refresh(root)
+    await (isList ? this.home.startAgain() : this.home.refresh(root))
   }
 }
