@@ -275,21 +275,33 @@ function write(database: Database, changes: readonly Change[], bind: Binding, en
 
 /** A window that was stopped long ago may still wait with a change. */
 const mostWindows = 200
+/** A window that has ended leaves at most these entries in the journal, though they are written. */
+const mostRecent = 50
 
 /**
  * Whether this entry of the journal wasn't written yet. Each window numbers its entries. The last number of each is
  * stored in the same transaction, so that none is repeated when the next start or another window finds it in the journal.
+ *
+ * After an update, an earlier version may still be open in a window. It looks for the entry itself, and the first version
+ * soon forgets what others have noted. So the entries have a list that all share, and the numbers one of their own.
  */
 function isNew(database: Database, entry: string) {
-  const known = database.selectValue('SELECT content FROM Kept WHERE id = ?', lastEntries)
+  const isNewHere = note(database, 'last journal numbers', entry.replace('.', ':'))
+  return note(database, lastEntries, entry) && isNewHere
+}
+
+/** Adds an entry to a list. Returns false if this has the entry, or a later number of its window. */
+function note(database: Database, list: string, entry: string) {
+  const known = database.selectValue('SELECT content FROM Kept WHERE id = ?', list)
   const ids = known ? String(known).split(' ') : []
   const [window, number = 0] = entry.split(':')
   const last = ids.find(id => id.split(':')[0] === window)
   if (last && Number(last.split(':')[1] ?? 0) >= Number(number)) return false
-  const latest = [...ids.filter(id => id !== last), entry].slice(-mostWindows)
+  const outdated = [last, ...ids.filter(id => id.includes('.')).slice(0, -mostRecent)]
+  const latest = [...ids.filter(id => !outdated.includes(id)), entry].slice(-mostWindows)
   database.exec({
     sql: 'INSERT OR REPLACE INTO Kept(id, content) VALUES(?, ?)',
-    bind: [lastEntries, latest.join(' ')],
+    bind: [list, latest.join(' ')],
   })
   return true
 }

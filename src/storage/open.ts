@@ -47,10 +47,7 @@ export function beginOpening(
       worker.postMessage(message)
     }
     show()
-    return connect(worker, news => {
-      if (news === 'here') connection.recheck()
-      onNews(news)
-    })
+    return connect(worker, onNews)
   }
   document.addEventListener('visibilitychange', () => show())
   addEventListener('pagehide', () => show(true))

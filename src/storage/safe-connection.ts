@@ -12,11 +12,6 @@ const isOwn = (name: DatabaseName): name is OwnName => ownNames.includes(name as
 /** Larger changes come from synchronisations and imports, which are repeated if they are interrupted. */
 const mostValues = 5000
 
-export interface SafeConnection extends Connection {
-  /** Called when the databases were closed: a window that was ended meanwhile may have left something in the journal. */
-  recheck(): void
-}
-
 /**
  * A connection that loses nothing if the app is closed while the databases are loading or busy: changes
  * to the learner's data are also stored in the journal until the databases have them.
@@ -24,7 +19,7 @@ export interface SafeConnection extends Connection {
  * A new device has no data, so it answers requests before the databases are open, from what was
  * written so far.
  */
-export function connectSafely(later: Promise<Connection>, isNew: boolean): SafeConnection {
+export function connectSafely(later: Promise<Connection>, isNew: boolean): Connection {
   const rows = { learner: rowsOf('learner'), account: rowsOf('account') }
   let isEarly = isNew
   const ownWindow = newUuid().slice(-26).replace('-', '')
@@ -32,7 +27,7 @@ export function connectSafely(later: Promise<Connection>, isNew: boolean): SafeC
   let added = 0
   /** Entries are stored in order, since an earlier one counts as written together with a later one. */
   let noting: Promise<unknown> = Promise.resolve()
-  /** Whether the journal may hold what the databases lack. */
+  /** Whether the journal holds what a full device had no room for. */
   let isBehind = false
   let catchingUp = Promise.resolve()
   const recalled = isNew ? recall() : Promise.resolve()
@@ -99,7 +94,7 @@ export function connectSafely(later: Promise<Connection>, isNew: boolean): SafeC
       if (!isOwn(name)) return (await later).write(name, changes)
       await recalled
       if (!isEarly && isLarge(changes)) return (await upToDate()).write(name, changes)
-      const entry: JournalEntry = { id: `${ownWindow}:${++lastNumber}`, name, changes }
+      const entry: JournalEntry = { id: `${ownWindow}.${++lastNumber}`, name, changes }
       if (!isEarly) return writeSafely(entry)
       keep(name, changes)
       added++
@@ -111,9 +106,6 @@ export function connectSafely(later: Promise<Connection>, isNew: boolean): SafeC
       }
     },
     keep: async isKept => (await later).keep(isKept),
-    recheck() {
-      isBehind = true
-    },
   }
 }
 
@@ -129,7 +121,7 @@ const isLarge = (changes: readonly Change[]) =>
   changes.reduce((sum, { values }) => sum + values.length, 0) > mostValues
 
 /** Moves the entries that are left to their databases. */
-async function moveJournal(connection: Connection) {
+export async function moveJournal(connection: Connection) {
   const entries = await loadJournal()
   if (!entries.length) return
   for (const name of ownNames) {

@@ -51,10 +51,25 @@ const write = (page: Page, id: string, noteContent = id) =>
 const read = async (page: Page) =>
   (await notes(page).load('true ORDER BY id')).map(note => note.noteContent)
 
+/** The first version didn't number the entries of the journal, and only knows the last ones. */
+const isNewInFirst = `function isNew(database: Database, entry: string) {
+  const known = database.selectValue('SELECT content FROM Kept WHERE id = ?', lastEntries)
+  const ids = String(known ?? '').split(' ')
+  if (ids.includes(entry)) return false
+  const bind = [lastEntries, [...ids, entry].slice(-50).join(' ')]
+  database.exec({ sql: 'INSERT OR REPLACE INTO Kept(id, content) VALUES(?, ?)', bind })
+  return true
+}
+function isNewToday(`
+
 let app: App
+let earlier: App
 let browser: Browser
 beforeAll(async () => {
   app = await buildApp()
+  earlier = await buildApp((code, file) =>
+    file === 'engine.ts' ? code.replace('function isNew(', isNewInFirst) : code,
+  )
 })
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
@@ -176,6 +191,24 @@ test('a change that waits for another window outlives its own', async () => {
     page.window.kill()
   }
   expect(await browser.until(read(await openPage(browser)))).toEqual(['a', 'b'])
+})
+
+test('a hidden window that gets the files first makes what an ended one has left', async () => {
+  const [ended, hidden, used] = [
+    await openPage(browser),
+    await openPage(browser),
+    await openPage(browser),
+  ]
+  await browser.until(write(used, 'b'))
+  void write(ended, 'a', 'old')
+  await browser.pass(100)
+  ended.window.kill()
+  used.window.show(false)
+  expect(await browser.until(read(hidden))).toEqual(['old', 'b'])
+  await browser.until(write(hidden, 'a', 'new'))
+  browser.switchTo(used.window)
+  await browser.until(write(used, 'b', 'later'))
+  expect(await browser.until(read(used))).toEqual(['new', 'later'])
 })
 
 /** The answers of a game, of which one card each was right. */
@@ -319,7 +352,7 @@ test.each(seeds)(
       async () => {
         if (pages.length > 3) return
         try {
-          pages.push(await openPage(browser))
+          pages.push(await openPage(browser, one([app, earlier])))
         } catch {
           // The learner sees why, and closes the window.
           ;[...browser.windows].at(-1)!.kill()

@@ -2,10 +2,12 @@ import '../core/older-browsers'
 import sqlite3InitModule, { type SAHPoolUtil } from '@sqlite.org/sqlite-wasm'
 import type { DatabasePlan, PackedDatabase } from '../../shared/packed/databases'
 import { StorageError } from './connection'
+import { type DatabaseName, databasePlans } from './databases'
 import { createEngine, type Engine, fullErrors } from './engine'
 import { openInMemory } from './memory'
 import type { WorkerMessage, WorkerReply } from './open'
 import { fetchPacked, findPacked, forgetList } from './packed'
+import { moveJournal } from './safe-connection'
 import { Sharing } from './sharing'
 
 const say = (reply: WorkerReply) => postMessage(reply)
@@ -19,6 +21,8 @@ const sharing = new Sharing(
       if (pool) await unpause(pool)
       else pool = await openPool()
       await makePlaces(pool)
+      // The journal is read while the databases open.
+      catchUpAgain().catch(console.warn)
     },
     close() {
       engine.closeAll()
@@ -27,7 +31,9 @@ const sharing = new Sharing(
   },
   news => {
     say({ news })
-    if (news === 'here') lookForChanges().catch(console.warn)
+    if (news !== 'here') return
+    catchingUp = undefined
+    lookForChanges().catch(console.warn)
   },
 )
 
@@ -55,8 +61,32 @@ const databases = createEngine(loading, async plan => {
   if (plan.packed) await ensureInstalled(plan.file)
   return withFiles(files => new files.OpfsSAHPoolDb(placeOf(plan, files)))
 })
+
+/** Unset when the journal may have something new. */
+let catchingUp: Promise<void> | undefined
+
+/** Makes the changes that ended windows have left in the journal. Whoever gets the files does this first. */
+const catchUp = () => withFiles(() => (catchingUp ??= moveJournal(databases)))
+
+function catchUpAgain() {
+  catchingUp = undefined
+  return catchUp()
+}
+
+const isInJournal = async (name: DatabaseName) =>
+  !('packed' in databasePlans[name]) && (await areThereFiles)
+
 const engine: Engine = {
   ...databases,
+  async read(name, sql, args) {
+    if (await isInJournal(name)) await catchUp().catch(() => {})
+    return databases.read(name, sql, args)
+  },
+  async write(name, changes, entry) {
+    // On a full device, there may be room by now.
+    if (await isInJournal(name)) await catchUp().catch(catchUpAgain)
+    return databases.write(name, changes, entry)
+  },
   keep: async isKept => (isKept ? sharing.hold() : sharing.release()),
 }
 

@@ -252,8 +252,6 @@ export class Window {
         getItem: (key: string) => browser.preferences.get(key) ?? null,
         setItem: (key: string, value: string) => browser.preferences.set(key, value),
       },
-      indexedDB: this.journal(),
-      IDBKeyRange: { bound: (first: number, last: number) => [first, last] },
       Worker: this.workerType(),
     })
     page.runInContext(scope)
@@ -351,6 +349,8 @@ export class Window {
         locks: this.locks(),
       },
       BroadcastChannel: this.channelType(),
+      indexedDB: this.journal(),
+      IDBKeyRange: { bound: (first: number, last: number) => [first, last] },
       ...more,
     }
     scope.globalThis = scope.self = scope
