@@ -1,6 +1,7 @@
 import type { Store } from './store'
 
-const anyName = /(?<![0-9a-f])[0-9a-f]{40}\.[a-z0-9]+/g
+/** With an ending as files here have it: PostgreSQL can't keep an endless name, which somebody may have written. */
+const anyName = /(?<![0-9a-f])[0-9a-f]{40}\.[a-z0-9]{3,4}(?![a-z0-9])/g
 
 /** The names of learners' files in a text, such as a request. */
 export const filesIn = (text: string): readonly string[] =>

@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import { expect, inject, test, vi } from 'vitest'
 import { crc32 } from '../../shared/wire/types'
 import { emptyDatabase } from '../testing/database'
@@ -70,7 +71,10 @@ test('the tables of the trial go on with the names and values of these', async (
   await store.put('Account', { ...account, name: 'さくら田中' })
   await store.put('SearchWord', { kind: 'account', word: 'さくら田中', id: 'ann' })
   const file = `${'0123456789'.repeat(4)}.png`
-  await store.put('Feedback', { id: '7', text: `See /uploads/${file}`, time: 1 })
+  // Somebody may have written any nonsense that looks like a name.
+  const endless = `${'9876543210'.repeat(4)}.${randomBytes(2500).toString('hex')}`
+  const text = `See /uploads/${file} and /uploads/${endless}`
+  await store.put('Feedback', { id: '7', text, time: 1 })
 
   await createTables(store)
   const answers = 'SELECT id, answerTimes, reviewDate FROM CardProgress ORDER BY id'
