@@ -213,7 +213,7 @@ export const fr: Messages = {
   boxFourHelp: 'Questions auxquelles vous avez répondu correctement quatre fois',
   boxAllLabel: 'Toutes',
   bookmarksLabel: 'Marquées',
-  boxIncorrectLabel: 'Encore incorrectes',
+  boxIncorrectLabel: 'À refaire',
   boxIncorrectHelp: 'Questions auxquelles vous avez mal répondu',
   boxPassedLabel: 'Acquises',
 
