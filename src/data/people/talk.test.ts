@@ -307,7 +307,7 @@ test('a discussion opens where the comment stands that the learner was told of',
 
 test('what a guest types is added to the text that the account has begun there, but not to a form', async () => {
   const about = { parentId: '4600000000000204', type: TalkType.card }
-  talkAbout(about).draft = 'A long question'
+  talkAbout(about).draft = 'Which one is it?'
   await keepDraft(ann.userId, 'feedback', '["by Ann"]')
   beginAsGuest('guest')
   const asGuest = talkAbout(about)
@@ -318,7 +318,7 @@ test('what a guest types is added to the text that the account has begun there, 
   beginSession(user())
   const talk = asGuest.afterLogin()
   await talk.recallDraft()
-  expect(talk.draft).toBe('A long question\n\nhi')
+  expect(talk.draft).toBe('Which one is it?\n\nhi')
   const stored = (author: string) =>
     Promise.all([about.parentId, 'feedback', 'report 1'].map(name => keptDraft(author, name)))
   expect(await stored(ann.userId)).toEqual([talk.draft, '["by Ann"]', '["by a guest"]'])

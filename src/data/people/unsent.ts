@@ -1,4 +1,3 @@
-import { withBoth } from '../../../shared/learning/notes'
 import { Discussion, KeptText } from '../../../shared/records'
 import { parseJson } from '../../../shared/records/json'
 import { movingTexts } from '../learner/moving-texts'
@@ -67,7 +66,7 @@ export async function draftSubjects(author: string): Promise<ReadonlySet<string>
 
 /** What forms keep is JSON. Two of them can't be joined, so the account's stays. */
 const withTyped = (own: string, guests: string) =>
-  /^["[{]/.test(guests) && parseJson(guests) ? own : withBoth(own, guests)
+  /^["[{]/.test(guests) && parseJson(guests) ? own : `${own}\n\n${guests}`
 
 /** Gives all that a guest has typed to the account with which they go on, also what was typed before the app was closed. */
 export async function moveDrafts(guest: string, account: string) {
