@@ -7,6 +7,7 @@ import type { Id } from '../../../shared/records/fields'
 import { pageLength } from '../../../shared/wire/limits'
 import { appId } from '../../core/edition'
 import { currentUser, perSession, userId } from '../../core/session'
+import { withLoading } from '../../core/ui'
 import { network } from '../../device/network'
 import { ask, call } from '../../remote'
 import { learner } from '../learner/learner'
@@ -33,7 +34,7 @@ export const asRead = (topic: Topic): Topic =>
 export async function rejectTopic(topic: Topic): Promise<void> {
   const lastUpdate = justAfter(topic.lastUpdate)
   const rejected = Topic.copy(topic, { status: TopicStatus.rejected, lastUpdate, cards: [] })
-  await ask('updateObjects', { records: [rejected] })
+  await withLoading(() => ask('updateObjects', { records: [rejected] }))
   if (topic.userId === userId()) await learner().ownTopics.accept([rejected])
 }
 

@@ -1,6 +1,6 @@
 import { idleDay } from '../../../shared/learning/study-days'
 import { goTo, type Place } from '../../core/places'
-import { attempt } from '../../core/ui'
+import { attempt, withLoading } from '../../core/ui'
 import { learner } from '../../data/learner/learner'
 import { askToNotify } from '../../data/learner/reminders'
 import { Activity } from '../../frame/activity'
@@ -67,7 +67,8 @@ export class CalendarActivity extends Activity<'calendar'> {
     if (this.isStarting) return
     this.isStarting = true
     await attempt(async () => {
-      if (!(await review(this.place, this.signal, date))) await this.count()
+      const hasAny = await withLoading(() => review(this.place, this.signal, date))
+      if (!hasAny) await this.count()
     })
     this.isStarting = false
   }

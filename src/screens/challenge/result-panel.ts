@@ -32,6 +32,7 @@ import { levelOf } from '../../widgets/people/standing'
 import '../../widgets/controls/button'
 import { Dialog } from '../../widgets/dialogs/dialog'
 import '../../widgets/signs/icons'
+import { noteChange } from '../../widgets/controls/double-tap'
 import { dialogStack } from '../../widgets/dialogs/dialog-stack'
 import { stillHere } from '../../widgets/dialogs/still-here'
 import { fill } from '../../widgets/tell'
@@ -240,7 +241,7 @@ export class ChallengeResult extends Dialog {
     const { signal } = this
     const { id, name } = opponentOf(this.couple!, userId())
     const unknown = () => Profile.create({ userId: id, userName: name })
-    const opponent = this.opponent ?? (await personOf(id).catch(unknown))
+    const opponent = this.opponent ?? (await withLoading(() => personOf(id).catch(unknown)))
     if (signal.aborted) return
     if (!opponent) return ui.toast(text('personGone'))
     dialogStack.closeAll()
@@ -359,6 +360,7 @@ const isToPlay = (couple: ChallengeCoupleInfo) => !isOver(couple) && couple.host
 
 /** Shows a challenge that is stored at the service. */
 export async function openResult(couple: ChallengeCoupleInfo) {
+  noteChange()
   const isHere = stillHere()
   const game = isToPlay(couple) ? undefined : await loadGame(couple.gameId!)
   if (isHere()) showResult([couple], game)

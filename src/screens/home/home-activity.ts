@@ -9,7 +9,7 @@ import { appId, contentName, perEdition } from '../../core/edition'
 import { ensureAccount, goToOwn } from '../../core/panels'
 import { goTo, type Place } from '../../core/places'
 import { isLoggedIn } from '../../core/session'
-import { attempt, ui } from '../../core/ui'
+import { attempt, ui, withLoading } from '../../core/ui'
 import { ownRootOf } from '../../data/content/own'
 import { loadChildTopics, loadRootTopics } from '../../data/content/topics'
 import { vocabularyId } from '../../data/content/vocabulary'
@@ -254,7 +254,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
     const others = (isArriving ? [] : [...shelves.map(shelf => shelf.next), onward])
       .filter(other => !other?.isAlone && !other?.isUrgent)
       .flatMap(other => other?.cards ?? [])
-    const game = await gameOf(this.shelf.folder, today, next, others)
+    const game = await withLoading(() => gameOf(this.shelf.folder, today, next, others))
     if (this.signal.aborted) return
     if (!game) return tellNothingToAsk()
     if (next && next === onward) this.rememberTab(this.extras!.openPackageOf(next))

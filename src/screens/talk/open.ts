@@ -9,6 +9,7 @@ import { conversationOf, conversationWith, othersIn, titleOf } from '../../data/
 import { watchPresence } from '../../data/people/presence'
 import { talkAbout } from '../../data/people/talk'
 import { ask } from '../../remote'
+import { noteChange } from '../../widgets/controls/double-tap'
 import { fill } from '../../widgets/tell'
 import './comment'
 import './subject'
@@ -53,8 +54,10 @@ export const openChat = (person: Profile) => openFound(() => conversationWith(pe
 export const openConversation = (id: Id) => openFound(() => conversationOf(id))
 
 async function openFound(find: () => Promise<Conversation | undefined>) {
+  // A double tap would open it twice.
+  noteChange()
   await attempt(async () => {
-    const conversation = await find()
+    const conversation = await withLoading(find)
     // It goes with the account of either learner.
     if (conversation) showChat(conversation)
     else ui.toast(text('personGone'))

@@ -8,7 +8,7 @@ import { on } from '../../core/events'
 import { maySend, panels } from '../../core/panels'
 import { currentPlace, goTo } from '../../core/places'
 import { userId } from '../../core/session'
-import { attempt, ui } from '../../core/ui'
+import { attempt, ui, withLoading } from '../../core/ui'
 import { learner } from '../../data/learner/learner'
 import { imageOf, type Talk, type TalkEntry } from '../../data/people/talk'
 import { controls } from '../../widgets/controls/controls'
@@ -206,7 +206,7 @@ export class TalkView extends LitElement {
   private async delete({ detail: entry }: CustomEvent<TalkEntry>) {
     const question = { text: text('confirmDelete'), buttons: [text('delete'), text('cancel')] }
     if (!entry.state && (await ui.ask(question)) !== 0) return
-    const isDone = await attempt(() => this.talk.remove(entry))
+    const isDone = await attempt(() => withLoading(() => this.talk.remove(entry)))
     if (isDone && !entry.state) ui.toast(text('successfullyDone'))
   }
 
