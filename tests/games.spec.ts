@@ -387,6 +387,38 @@ test('on a small screen, the question stays visible with both answers', async ({
   }
 })
 
+test('with large text on a small phone, what the learner did can be read', async ({ page }) => {
+  await page.setViewportSize({ width: 320, height: 568 })
+  await setTextSize(page, 32)
+  await page.goto(`${address}?game=5`)
+  const { sentences } = await question(page)
+  await answerRight(page)
+  const sentence = page.getByText(sentences[0]!)
+  await expect(sentence).toBeVisible()
+  await expect(sentence).toBeInViewport({ ratio: 1 })
+
+  await page.goto(`${address}?game=19`)
+  await page.locator('app-question').evaluate(element => {
+    const shown = element as unknown as { question: { front: object } }
+    const task = { text: 'Continue this story.', image: 'images/icon/crown.svg' }
+    shown.question = { ...shown.question, front: { ...shown.question.front, ...task } }
+  })
+  const sheet = page.getByRole('textbox', { name: 'Write' })
+  await sheet.fill('Dear Aunt May, greetings from Cornwall!')
+  const { height, y } = (await sheet.boundingBox())!
+  const count = await page.getByText('6 Words').boundingBox()
+  expect(count!.y).toBeGreaterThanOrEqual(y + height)
+  await expectNone(() => misfits(page), 'a task with a picture')
+
+  await page.goto(`${address}?mode=study`)
+  for (let card = 1; card <= 3; card++) {
+    await expect(page.getByText(`${card}/3`)).toBeVisible()
+    await answerRight(page)
+  }
+  const known = page.getByRole('heading', { name: 'You knew 3 of 3' })
+  await expect(known).toBeInViewport({ ratio: 1 })
+})
+
 for (const mode of ['practice', 'study']) {
   test(`on a low laptop, ${mode} with large buttons needs no scrolling`, async ({ page }) => {
     await page.setViewportSize({ width: 1024, height: 600 })

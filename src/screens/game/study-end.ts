@@ -83,6 +83,16 @@ export class StudyEnd extends Dialog<'study' | 'practice'> {
       .main {
         flex-basis: 100%;
       }
+      /* With large text on a small phone, the buttons take half of the height. */
+      @container (max-width: 14rem) {
+        section {
+          gap: var(--space-3);
+          padding-block: var(--space-3);
+        }
+        app-progress-ring {
+          font-size: 5dvh;
+        }
+      }
       @media (max-height: 30rem) and (orientation: landscape) {
         section {
           grid-auto-flow: column;

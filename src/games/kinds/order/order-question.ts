@@ -77,6 +77,7 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
             )
         : placed.map((word, place) => this.card(word, this.markOf(word, place)))
     const isWrong = placed.some((word, place) => this.markOf(word, place) === 'wrong')
+    const given = placed.map(word => words[word]).join(' ') || sentences[0]
     return html`<div class="front">
         <p class=${answered ? 'later' : ''}>${text('orderWords')}</p>
         <div class="sheet" lang=${language} dir=${direction}>
@@ -99,9 +100,9 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
         }
         ${
           this.wasOpen || isWrong
-            ? html`<p class=${answered && isWrong ? 'answer right' : 'answer later'}>
+            ? html`<p class=${`answer ${answered ? (isWrong ? 'right' : 'given') : 'later'}`}>
                 <app-icon name="right"></app-icon><span class="said">${text('correctAnswer')}</span>
-                <app-markup .text=${sentences[0]}></app-markup>
+                <app-markup .text=${answered && !isWrong ? given : sentences[0]}></app-markup>
               </p>`
             : nothing
         }
@@ -308,7 +309,8 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
       .line.later {
         padding-inline-end: 3rem;
       }
-      .later {
+      .later,
+      .given {
         visibility: hidden;
       }
       .ways {
@@ -374,6 +376,15 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
         border-color: var(--tone);
         background: var(--tone-soft);
         color: var(--color-text);
+      }
+      /* Where one line is seen at a time, the whole sentence stands below it. */
+      @container (max-width: 14rem) {
+        .given {
+          visibility: visible;
+          border-color: var(--color-right);
+          background: var(--color-right-soft);
+          color: var(--color-text);
+        }
       }
     `,
   ]

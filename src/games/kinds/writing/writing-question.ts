@@ -16,7 +16,7 @@ import { controls } from '../../../widgets/controls/controls'
 import '../../../widgets/layout/expander'
 import '../../../widgets/media/markup'
 import '../../../widgets/signs/icons'
-import { fillsHeight } from '../../parts/card-look'
+import { fillsHeight, fitted, longestWordOf } from '../../parts/card-look'
 import { QuestionElement } from '../../parts/question-element'
 import '../../parts/side'
 import './task'
@@ -49,7 +49,7 @@ export class WritingQuestionView extends QuestionElement<TaskQuestion<'writing'>
       ?busy=${this.hasFocus || draft !== ''}
       @done=${() => this.respond(true)}
     >
-      <app-side class=${front.image ? 'pictured' : ''} zoom .side=${front}></app-side>
+      <app-side class=${front.image ? 'pictured' : ''} style=${longestWordOf([front.text])} zoom .side=${front}></app-side>
       ${
         card.backText
           ? html`<app-expander heading=${text('example')}>
@@ -107,7 +107,7 @@ export class WritingQuestionView extends QuestionElement<TaskQuestion<'writing'>
       --line-height: 2.25rem;
       position: relative;
       display: grid;
-      min-height: calc(2 * var(--line-height) + 4px);
+      grid-template-rows: minmax(calc(2 * var(--line-height)), 1fr) auto;
       overflow: hidden;
       border: 2px solid var(--color-line);
       border-radius: var(--radius-l);
@@ -127,7 +127,7 @@ export class WritingQuestionView extends QuestionElement<TaskQuestion<'writing'>
       font-weight: var(--weight-bold);
       pointer-events: none;
     }
-    textarea {
+    .sheet textarea {
       width: 100%;
       padding: 0 var(--space-4);
       resize: none;
@@ -144,16 +144,11 @@ export class WritingQuestionView extends QuestionElement<TaskQuestion<'writing'>
     }
     /* How much the learner has written. */
     output {
-      position: absolute;
-      right: var(--space-2);
-      bottom: var(--space-2);
-      padding: 0 var(--space-2);
-      border-radius: var(--radius-full);
-      background: var(--color-surface);
+      padding: 0 var(--space-4);
       color: var(--color-text-soft);
       font-size: var(--text-s);
       line-height: 1.6;
-      pointer-events: none;
+      text-align: end;
     }
     app-side {
       --picture-height: min(26dvh, 14rem);
@@ -162,6 +157,7 @@ export class WritingQuestionView extends QuestionElement<TaskQuestion<'writing'>
     app-task[busy] .pictured {
       --picture-height: 4.8em;
       grid-template-columns: min(6.5rem, 36%) minmax(0, 1fr);
+      font-size: ${fitted('1em', '64px + min(6.5rem, 36vw)')};
     }
     @media (min-width: 44rem) and (min-height: 40rem) {
       .pictured,
