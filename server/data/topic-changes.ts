@@ -103,10 +103,12 @@ export class TopicChanges {
    */
   private async withoutLostApproval(topic: Topic): Promise<Topic> {
     const { id, parentId, status, type } = topic
-    const { published, shared, waiting } = TopicStatus
+    const { deleted, published, shared, waiting } = TopicStatus
     if (isOwn(topic)) {
-      const isLost = status === shared && !(await this.sharedCopy(id!))
-      return isLost ? { ...topic, status: waiting } : topic
+      if (status !== shared || (await this.sharedCopy(id!))) return topic
+      // What was taken back since isn't offered to all again: the row still tells that it was shared, or is deleted.
+      const sql = `SELECT 1 FROM Topic WHERE id = ? AND status IN (${[shared, deleted]})`
+      return (await this.store.first(sql, id)) ? topic : { ...topic, status: waiting }
     }
     const isAccepted = isTask(topic) && status === published && !isRejected(topic)
     if (!isAccepted || (await this.isPublished(id))) return topic

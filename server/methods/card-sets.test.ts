@@ -214,4 +214,8 @@ test('everybody finds what a learner shares once it is approved, as it was then'
   const deleted = { ...own, status: -1, lastUpdate: Date.now() + 2 }
   await author.call('updateObjects', { records: [deleted] })
   expect(await find(reader, 'clouds')).toEqual([])
+  // Another device was offline meanwhile, and brings the set back, but doesn't offer it to all again.
+  const renamed = { ...own, name: 'Rain', status: TopicStatus.shared, lastUpdate: Date.now() + 3 }
+  await author.call('updateObjects', { records: [renamed] })
+  expect(await ownTopics(author)).toMatchObject([{ name: 'Rain', status: TopicStatus.shared }])
 })

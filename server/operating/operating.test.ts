@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest'
 import { Card, Discussion, Note, Profile, SystemLog, Topic } from '../../shared/records'
+import { TopicStatus } from '../../shared/records/codes'
 import { sessionHeader } from '../../shared/wire/headers'
 import { passwordValue } from '../../shared/wire/password'
 import { refusals } from '../../shared/wire/refusals'
@@ -319,6 +320,11 @@ test('all that somebody has published is taken back, and what only they see stay
   const own = { parentId: set.id, since: -1, limit: -1 }
   expect(await author.call('getCards', own)).toMatchObject([{ frontText: 'Idiots all' }])
   expect(await reader.call('getCards', own)).toEqual([])
+  // Who goes on with the set doesn't offer it to all again.
+  const find = async () => (await author.call('getTopicByIds', { ids: [set.id!] }))[0]!
+  const renamed = { ...(await find()), name: 'Lakes', lastUpdate: Date.now() + 1000 }
+  await author.call('updateObjects', { records: [renamed] })
+  expect(await find()).toMatchObject({ name: 'Lakes', status: TopicStatus.shared })
 })
 
 test.skipIf(inject('postgres'))('a new table goes with its learner, or is named here', async () => {
