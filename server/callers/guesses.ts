@@ -1,5 +1,5 @@
 import type { Store } from '../store/store'
-import type { Account, Caller } from './caller'
+import type { Account, Caller, NewSession } from './caller'
 import { withPasswords } from './passwords'
 import type { RateLimits } from './rate-limits'
 
@@ -20,21 +20,26 @@ const mostFirst = 2
 interface SignIn {
   readonly account: Account
   readonly password: string
-  /** As the tables name it. */
-  readonly device: string
+  /** The session that a right password opens. */
+  readonly session: NewSession
 }
 
 /** Tells whether a password is right, or refuses to if too many were wrong. */
 export async function isRightPassword(
-  { account: { id, password: stored }, password, device }: SignIn,
+  { account: { id, password: stored }, password, session }: SignIn,
   caller: Caller,
   { rateLimits, store }: { readonly rateLimits: RateLimits; readonly store: Store },
 ): Promise<boolean> {
   const { network } = caller
+  const { device } = session
   const sql = 'SELECT 1 FROM TrustedDevice WHERE userId = ? AND device = ?'
   const isKnown = (await store.first(sql, id, device)) !== undefined
   const place = isKnown ? `on ${device}` : `from ${network}`
   const own = { name: `passwords of ${id} ${place}`, ...perAccountThere }
+  // The app sends a sign-in again whose answer comes too late. What was counted once finds out nothing more.
+  const { content } = caller.receiptFor([id, session.id, password].join(' '), true)
+  const guess = { name: `guess ${content}`, most: 1 }
+  const isRepeated = async () => (await rateLimits.recent(guess)) > 0
   async function sharedLimits() {
     if (isKnown) return []
     const isFirst = (await rateLimits.recent(own)) < mostFirst
@@ -47,11 +52,15 @@ export async function isRightPassword(
   }
 
   // What is refused now doesn't have to wait for that.
-  await rateLimits.check([own, ...(await sharedLimits())])
+  await rateLimits.check([...((await isRepeated()) ? [] : [own]), ...(await sharedLimits())])
   return withPasswords(caller, async ({ matches }) => {
     const shared = await sharedLimits()
     await rateLimits.check(shared)
-    await rateLimits.count(own.name, own.most, own.periodMs)
+    await store.write(async () => {
+      if (await isRepeated()) return
+      await rateLimits.count(own.name, own.most, own.periodMs)
+      await rateLimits.add(guess)
+    })
     const isRight = await matches(password, stored)
     // What is shared counts only wrong passwords, so any number of learners can sign in at the same time.
     if (isRight) await rateLimits.forget(own)

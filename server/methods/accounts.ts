@@ -81,7 +81,7 @@ export const signingIn = defineMethods({
       const found = await accountNamed(store, name)
       // Not counted, or invented names would keep out the others at the address.
       if (!found) return () => refusedUser(unknownName)
-      const signIn = { account: found, password, device: session.device }
+      const signIn = { account: found, password, session }
       const isRight = await isRightPassword(signIn, caller, context)
       return async () => {
         // A new password has ended the sessions of all who knew this one.

@@ -140,6 +140,23 @@ test('a password is tried a few times only, and nobody locks out others', async 
   expect(await owner.call('signIn', args, elsewhere)).toMatchObject({ loginResult: 0 })
 })
 
+test('a sign-in whose answer comes too late counts once, however often its device asks again', async () => {
+  const account = newAccount()
+  await newLearner(account)
+  const thief = new Device(server.address)
+  const session = `${newUuid()}.phone`
+  const guess = (password: string) =>
+    thief.call('signIn', { session, account, password, appId }).then(user => user?.loginResult)
+  const tooMany = refusedFor('tooManyAttempts')
+  for (let time = 0; time < 3; time++) expect(await guess('guess')).toBe(3)
+  for (let time = 1; time < 10; time++) expect(await guess(`guess ${time}`)).toBe(3)
+  // Neither does it help to ask again what was refused.
+  for (let time = 0; time < 2; time++) {
+    await expect(guess(`of ${account}`)).rejects.toEqual(tooMany)
+  }
+  expect(await guess('guess')).toBe(3)
+})
+
 test('the account can be changed, but not to a name that is taken', async () => {
   const account = newAccount()
   const device = await newLearner(account)
