@@ -37,12 +37,17 @@ const server = await createServer({ logLevel: 'error', server: { hmr: false, wat
 await server.listen()
 try {
   const address = server.resolvedUrls!.local[0]!
-  const rows: Row[] = []
   for (const [name, bench] of Object.entries(benches)) {
-    if (wanted.length === 0 || wanted.includes(name))
-      rows.push(...(await bench({ browser, address })))
+    if (wanted.length && !wanted.includes(name)) continue
+    try {
+      const rows = await bench({ browser, address })
+      console.table(Object.fromEntries(rows.map(format)))
+    } catch (error) {
+      // The others still run.
+      console.error(`${name} failed:`, error)
+      process.exitCode = 1
+    }
   }
-  console.table(Object.fromEntries(rows.map(format)))
 } finally {
   await browser.close()
   await server.close()

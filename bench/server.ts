@@ -68,7 +68,8 @@ const toCall = (body: string, learner: number) =>
 export async function addLearner(store: Store, learner: number) {
   const id = String(learner)
   await store.put('Account', { id, account: id, name: id, email: id, password: Buffer.from(id) })
-  await store.put('Session', { id: nameOf(sessionOf(learner)), userId: id })
+  const session = nameOf(sessionOf(learner))
+  await store.put('Session', { id: session, userId: id, usedAt: Date.now() })
 }
 
 /** A request that saves the answers to ten cards, and one that fetches the changes. */
