@@ -316,8 +316,9 @@ export class PostgresStore extends Store<Connection> {
       this.statements.set(sql, statement)
     }
     const query = { ...statement, values: values.map(toBound), rowMode }
+    const client = this.transaction?.connection.client
     try {
-      return await reached(this.send(query, pool))
+      return await reached(client ? this.receive(query, client) : this.receiveFrom(pool, query))
     } catch (error) {
       // An error of the server only knows the socket that it came from.
       Error.captureStackTrace(error as Error)
@@ -333,9 +334,7 @@ export class PostgresStore extends Store<Connection> {
     }
   }
 
-  private async send(query: pg.QueryConfig, pool: pg.Pool) {
-    const { transaction } = this
-    if (transaction) return this.receive(query, transaction.connection.client)
+  private async receiveFrom(pool: pg.Pool, query: pg.QueryConfig) {
     const client = await pool.connect()
     const result = this.receive(query, client)
     result.then(() => client.release(), client.release)

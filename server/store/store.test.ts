@@ -160,6 +160,16 @@ test('a list that never ends is refused once it is too much, and everybody else 
   await store.close()
 })
 
+test('a statement that is left behind by its transaction is a mistake, and no database that is away', async () => {
+  const [store] = stores
+  const { promise: committed, resolve: commit } = deferred()
+  const { late } = await store.write(async () => ({
+    late: committed.then(() => store.all('SELECT 1')),
+  }))
+  commit()
+  await expect(late).rejects.toThrow(/^The transaction is over/)
+})
+
 test('news reach who listens at any process, once they are true', async () => {
   const [one, other] = stores
   const ending = new AbortController()
