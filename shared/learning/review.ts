@@ -30,7 +30,6 @@ export interface CardAnswer {
 /** How many answers of a card are kept: the first one, which counts for the exam, and the latest. */
 const mostAnswers = 200
 
-const minuteMs = 60_000
 const dayMs = 86_400_000
 
 /** How far ahead of the service's clock answers may be. Devices correct later ones before they send them. */
@@ -121,12 +120,12 @@ export const boxAfter = (boxNum: number, result: number) => {
   return result === AnswerResult.wrong ? 1 : boxNum
 }
 
-/**
- * The time of an answer that was given after `latest`, although the clock may have been set back since. Another device
- * with the same answers hardly ever chooses the same time.
- */
+/** A part of a minute. By it, the times that two devices choose for their answers differ. */
+const anyMoment = () => Math.floor(Math.random() * 60_000)
+
+/** The time of an answer that was given after `latest`, although the clock may have been set back since. */
 export const timeAfter = (latest: number, time: number) =>
-  time > latest ? time : latest + 1 + Math.floor(Math.random() * minuteMs)
+  time > latest ? time : latest + 1 + anyMoment()
 
 /**
  * The record without answers from the future: they were given while the clock was ahead, the last one not later than
@@ -134,7 +133,7 @@ export const timeAfter = (latest: number, time: number) =>
  */
 export function withRightTimes(card: CardProgress, now: number, setting: UserSetting) {
   const latest = now + mostAheadMs
-  const aheadMs = Math.max(Date.now(), ...card.answerTimes) - now
+  const aheadMs = Math.max(Date.now(), ...card.answerTimes) - now + anyMoment()
   let last = 0
   const answerTimes = card.answerTimes.map(time => {
     last = time > latest ? timeAfter(last, time - aheadMs) : time
