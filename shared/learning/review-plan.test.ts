@@ -111,6 +111,20 @@ test.each<[string, [number, number, Kind?][], GamesPlayed]>([
   expect(countGames(cards, ends, counting)).toEqual(expected)
 })
 
+test.each([
+  ['were reviewed before', 25, hourMs, 3.5],
+  ['were wrong and come again in the same game', 5, 5, 0.5],
+])('the day counts questions of a test that %s', (_, count, laterMs, expected) => {
+  const cards = Array.from({ length: count }, (_, at) => ({
+    parentId: 'test',
+    cardType: CardType.single,
+    answerTimes: [1, midnight + at, midnight + laterMs + at],
+  }))
+  const ends = [{ lastUpdate: midnight + laterMs + count - 1, parentId: folders.test }]
+  const counting = { size: 10, testFolders: new Map([[folders.test, 25]]), midnight, since: 2 }
+  expect(countGames(cards, ends, counting).today).toBe(expected)
+})
+
 test('five days late is urgent after an interval of a day, but not after several weeks', () => {
   const today = Day.start(Date.now())
   const due = [4, 1, 1].map((boxNum, index) =>

@@ -40,26 +40,43 @@ interface Counting {
   readonly midnight: number
 }
 
-type Answered = Pick<CardProgress, 'answerTimes' | 'cardId' | 'cardType' | 'parentId'>
+type Answered = Pick<CardProgress, 'answerTimes' | 'cardType' | 'parentId'>
+
+interface Answer {
+  readonly card: Answered
+  readonly time: number
+}
 
 const isOfText = ({ cardType }: Answered) => cardType === CardType.part
 
-/** The questions of the game that ended last. Reviews from the calendar may come before it, since they leave no end. */
+const countCards = (answers: readonly Answer[]) => new Set(answers.map(({ card }) => card)).size
+
+/** The answers of the game that ended last. Reviews from the calendar may come before it, since they leave no end. */
 function lastGame(
-  asked: ReadonlyMap<Answered, number>,
-  { midnight, size, testFolders }: Counting,
+  newestFirst: readonly Answer[],
+  { size, testFolders }: Counting,
   isTest: boolean,
-) {
-  const all = [...asked.keys()]
-  // The cards of a pair have the same time.
-  const times = [...new Set(asked.values())].sort((one, other) => other - one)
-  const last = all.find(card => asked.get(card) === times[0])
+): readonly Answer[] {
+  const last = newestFirst[0]?.card
   // Only exams ask texts among other questions.
   const isAlone = isTest || (!testFolders.size && last && isOfText(last))
-  if (isAlone) return all.filter(({ parentId }) => parentId === last?.parentId)
-  const start = times[size - 1] ?? 0
-  // What is new today was no review.
-  return all.filter(card => asked.get(card)! >= start || card.answerTimes[0]! >= midnight)
+  const asked = new Set<Answered>()
+  // The cards of a pair have the same time.
+  const questions = new Set<number>()
+  const isEarlier = ({ card, time }: Answer) => {
+    if (isAlone && card.parentId !== last?.parentId) return true
+    if (questions.size < size) return false
+    // A longer test asks each question once, so it was reviewed before.
+    if (isAlone) return asked.has(card)
+    // What is new was no review.
+    return !asked.has(card) && !questions.has(time) && card.answerTimes[0] !== time
+  }
+  for (const [at, answer] of newestFirst.entries()) {
+    if (isEarlier(answer)) return newestFirst.slice(0, at)
+    if (!asked.has(answer.card)) questions.add(answer.time)
+    asked.add(answer.card)
+  }
+  return newestFirst
 }
 
 /**
@@ -73,27 +90,25 @@ export function countGames(
 ): GamesPlayed {
   const { midnight, since, size, testFolders } = counting
   const parents = groupBy(ends, ({ lastUpdate = 0 }) => lastUpdate)
-  const times = new Set([...parents.keys(), midnight - 1, Number.POSITIVE_INFINITY])
-  const games = [...times]
-    .sort((one, other) => one - other)
-    .map(time => ({ time, asked: new Map<Answered, number>() }))
-  for (const card of cards) {
-    if (card.cardType === CardType.passage) continue
-    for (const time of card.answerTimes) {
-      if (time >= since) games.find(game => time <= game.time)!.asked.set(card, time)
-    }
-  }
+  const times = [...new Set([...parents.keys(), midnight - 1, Number.POSITIVE_INFINITY])]
+  times.sort((one, other) => one - other)
+  const answers = cards
+    .filter(({ cardType }) => cardType !== CardType.passage)
+    .flatMap(card => card.answerTimes.filter(time => time >= since).map(time => ({ card, time })))
+    .sort((one, other) => other.time - one.time)
+  const answersUntil = groupBy(answers, ({ time }) => times.find(end => time <= end)!)
   let today = 0
   let between = gamesBetweenTexts
-  for (const { asked, time } of games) {
+  for (const time of times) {
+    const all = answersUntil.get(time) ?? []
     const hasEnd = parents.has(time)
     const test = parents.get(time)?.find(({ parentId }) => testFolders.has(parentId!))
-    const own = hasEnd ? lastGame(asked, counting, test !== undefined) : [...asked.keys()]
-    const isText = !test && own.length > 0 && own.every(isOfText)
+    const own = hasEnd ? lastGame(all, counting, test !== undefined) : all
+    const isText = !test && own.length > 0 && own.every(({ card }) => isOfText(card))
     // Texts and some tests are short, but whole games. A test may have been left after its first question.
     const whole = test ? Math.min(testFolders.get(test.parentId!)!, size) : size
-    const share = Math.max(own.length / whole, isText ? 1 : 0)
-    const reviews = (asked.size - own.length) / size
+    const share = Math.max(countCards(own) / whole, isText ? 1 : 0)
+    const reviews = countCards(all.slice(own.length)) / size
     const played = reviews + (hasEnd ? Math.min(share, 1) : share)
     if (time >= midnight) today += played
     between = test || isText ? 0 : between + played
