@@ -19,7 +19,8 @@ test('codes become pictures, where they stand alone, and all the rest stays text
     ':\\ :-\\': '[thinking] [thinking]',
     'Is (A) or (B) right? (angel)': 'Is (A) or (B) right? [angel]',
     'x=(2+3), f(x)=3:4, 8-0.': 'x=(2+3), f(x)=3:4, [shock].',
-    'Thanks:) See you!;-) Cảm ơn:D(Y)': 'Thanks[smile] See you![wink] Cảm ơn[smile-big][good]',
+    'Thanks:) See you!;-) Cảm ơn:-D(Y)': 'Thanks[smile] See you![wink] Cảm ơn[smile-big][good]',
+    'Answer:D or 1:D?': 'Answer:D or 1:D?',
     'a:(b+c), for (;;) x<3 EU:s C:\\': 'a:(b+c), for (;;) x<3 EU:s C:\\',
     '': '',
   }

@@ -104,8 +104,8 @@ const anyOf = (codes: readonly string[]) =>
 
 const anyCode = anyOf(codes)
 
-/** These count right after a word, too: "Thanks:)". But "EU:s" and "C:\" have none. */
-const anyFace = anyOf(codes.filter(code => /^[:;].*[^s\\]$/.test(code)))
+/** These count right after a word, too: "Thanks:)". But "Answer:D", "EU:s" and "C:\" have none. */
+const anyFace = anyOf(codes.filter(code => /^[:;](-|[^\w\\]+$)/.test(code)))
 
 /** The others count only where they stand alone, so that formulas stay as they are: "x=(2+3)". */
 const written = new RegExp(
