@@ -317,6 +317,7 @@ test('what a guest types is added to the text that the account has begun there, 
   await moveDrafts('guest', ann.userId)
   beginSession(user())
   const talk = asGuest.afterLogin()
+  expect(talk.draft).toBe('hi')
   await talk.recallDraft()
   expect(talk.draft).toBe('Which one is it?\n\nhi')
   const stored = (author: string) =>

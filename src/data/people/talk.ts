@@ -121,15 +121,23 @@ export class Talk {
     keepDraft(this.author, this.about, text).catch(console.warn)
   }
 
-  /** The same discussion after the learner signed in. It recalls the typed text, which the login has moved to the account. */
+  /**
+   * The same discussion after the learner signed in, with the typed text. The login has given that to the account, so
+   * `recallDraft` finds it together with what the account had begun.
+   */
   afterLogin(): Talk {
-    return this.person === session().person ? talkAbout(this.subject) : this
+    if (this.person !== session().person) return this
+    const next = talkAbout(this.subject)
+    if (!next.draft) next.drafts.set(this.about, this.draft)
+    return next
   }
 
   /** Restores the text that was typed before the app was closed, or before the login. */
   async recallDraft() {
+    const { draft } = this
     const kept = await keptDraft(this.author, this.about)
-    if (!this.drafts.has(this.about)) this.drafts.set(this.about, kept)
+    // The learner may have gone on typing meanwhile.
+    if (kept && this.draft === draft) this.drafts.set(this.about, kept)
   }
 
   private ask(time: number): Promise<Reply<readonly Discussion[]>> {

@@ -85,7 +85,8 @@ export class WritingQuestionView extends QuestionElement<TaskQuestion<'writing'>
 
   /** Shows the text among those of others, where it stays if it can only be sent later. */
   private async send() {
-    if (!(await maySend())) return
+    // After a login, the account's text may be longer.
+    if (!(await maySend())) return this.requestUpdate()
     if (!network.isOnline) return ui.toast(text('offlineMode'))
     const { talk } = this
     const { draft } = talk
