@@ -98,14 +98,10 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
               </div>`
             : nothing
         }
-        ${
-          this.wasOpen || isWrong
-            ? html`<p class=${`answer ${answered ? (isWrong ? 'right' : 'given') : 'later'}`}>
-                <app-icon name="right"></app-icon><span class="said">${text('correctAnswer')}</span>
-                <app-markup .text=${answered && !isWrong ? given : sentences[0]}></app-markup>
-              </p>`
-            : nothing
-        }
+        <p class=${`answer ${answered ? (isWrong ? 'right' : 'given') : 'later'}`}>
+          <app-icon name="right"></app-icon><span class="said">${text('correctAnswer')}</span>
+          <app-markup .text=${answered && !isWrong ? given : sentences[0]}></app-markup>
+        </p>
       </div>`
   }
 
@@ -377,9 +373,14 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
         background: var(--tone-soft);
         color: var(--color-text);
       }
+      /* In a review, no place has to be kept for it. */
+      .given:only-child {
+        display: none;
+      }
       /* Where one line is seen at a time, the whole sentence stands below it. */
       @container (max-width: 14rem) {
-        .given {
+        .answer.given {
+          display: flex;
           visibility: visible;
           border-color: var(--color-right);
           background: var(--color-right-soft);
