@@ -166,13 +166,14 @@ export const service: Bench = async () => {
     )
   }
   try {
+    // Before the service has joined the answers that are saved, which makes its rows longer than the others.
+    const changes = await measure(asking, learner =>
+      route('/changes', [String(learner), 1, appId], learner),
+    )
     const saved = await measure(saving, (learner, time) => {
       const rows = cardsOf(learner, 10, 0, time).map(card => toRow(CardProgress, card))
       return route('/save', rows, learner)
     })
-    const changes = await measure(asking, learner =>
-      route('/changes', [String(learner), 1, appId], learner),
-    )
     for (const [name, { ours }] of Object.entries({ saved, changes })) {
       console.log(`${name}: ${Math.round((requests / ours) * 1000)} requests a second`)
     }
