@@ -56,15 +56,16 @@ export async function isRightPassword(
   return withPasswords(caller, async ({ matches }) => {
     const shared = await sharedLimits()
     await rateLimits.check(shared)
-    await store.write(async () => {
-      if (await isRepeated()) return
+    const isNew = await store.write(async () => {
+      if (await isRepeated()) return false
       await rateLimits.count(own.name, own.most, own.periodMs)
       await rateLimits.add(guess)
+      return true
     })
     const isRight = await matches(password, stored)
     // What is shared counts only wrong passwords, so any number of learners can sign in at the same time.
     if (isRight) await rateLimits.forget(own)
-    else for (const limit of shared) await rateLimits.add(limit)
+    else if (isNew) for (const limit of shared) await rateLimits.add(limit)
     return isRight
   })
 }
