@@ -188,9 +188,12 @@ const pointsOf = (log: GameLog) =>
     ).values(),
   ].reduce((sum, points) => sum + points, 0)
 
-/** The score is stored for the topic and, if all cards have the same parent, for that one too. */
+/**
+ * The score is stored for the topic and, if all cards have the same parent, for that one too. Reviews from the calendar
+ * have no topic, but they are games of the day as well, so the edition stands in for it.
+ */
 function historiesOf(log: GameLog, points: number) {
-  if (!log.topicId) return []
+  if (!log.topicId) return [newTopicHistory(log.userId, log.appId, points, endOf(log))]
   const parents = new Set(log.answers.flatMap(answer => (answer.isPart ? [] : answer.parentId)))
   const topicIds = new Set([log.topicId, ...(parents.size === 1 && points >= 0 ? parents : [])])
   return [...topicIds].map(topicId => newTopicHistory(log.userId, topicId, points, endOf(log)))

@@ -40,78 +40,37 @@ interface Counting {
   readonly midnight: number
 }
 
-type Answered = Pick<CardProgress, 'answerTimes' | 'cardType' | 'parentId'>
-
-interface Answer {
-  readonly card: Answered
-  readonly time: number
-}
-
-const isOfText = ({ cardType }: Answered) => cardType === CardType.part
-
-const countCards = (answers: readonly Answer[]) => new Set(answers.map(({ card }) => card)).size
-
-/** The answers of the game that ended last. Reviews from the calendar may come before it, since they leave no end. */
-function lastGame(
-  newestFirst: readonly Answer[],
-  { size, testFolders }: Counting,
-  isTest: boolean,
-): readonly Answer[] {
-  const last = newestFirst[0]?.card
-  // Only exams ask texts among other questions.
-  const isAlone = isTest || (!testFolders.size && last && isOfText(last))
-  const asked = new Set<Answered>()
-  // The cards of a pair have the same time.
-  const questions = new Set<number>()
-  const isEarlier = ({ card, time }: Answer) => {
-    if (isAlone && card.parentId !== last?.parentId) return true
-    if (questions.size < size) return false
-    // A longer test asks each question once, so it was reviewed before.
-    if (isAlone) return asked.has(card)
-    // What is new was no review.
-    return !asked.has(card) && !questions.has(time) && card.answerTimes[0] !== time
-  }
-  for (const [at, answer] of newestFirst.entries()) {
-    if (isEarlier(answer)) return newestFirst.slice(0, at)
-    if (!asked.has(answer.card)) questions.add(answer.time)
-    asked.add(answer.card)
-  }
-  return newestFirst
-}
-
-/**
- * Counts the games of today, and those since the last text or test, from the answers and the ends of the games. Reviews
- * from the calendar leave no end, so their number follows from how many questions were answered.
- */
+/** Counts the games of today, and those since the last text or test, from the answers and the ends of the games. */
 export function countGames(
-  cards: readonly Answered[],
+  cards: readonly Pick<CardProgress, 'answerTimes' | 'cardId' | 'cardType'>[],
   ends: readonly Pick<TopicHistory, 'lastUpdate' | 'parentId'>[],
-  counting: Counting,
+  { midnight, since, size, testFolders }: Counting,
 ): GamesPlayed {
-  const { midnight, since, size, testFolders } = counting
   const parents = groupBy(ends, ({ lastUpdate = 0 }) => lastUpdate)
-  const times = [...new Set([...parents.keys(), midnight - 1, Number.POSITIVE_INFINITY])]
-  times.sort((one, other) => one - other)
-  const answers = cards
-    .filter(({ cardType }) => cardType !== CardType.passage)
-    .flatMap(card => card.answerTimes.filter(time => time >= since).map(time => ({ card, time })))
-    .sort((one, other) => other.time - one.time)
-  const answersUntil = groupBy(answers, ({ time }) => times.find(end => time <= end)!)
+  // What has no end of its own counts for the next one.
+  const times = new Set([...parents.keys(), midnight - 1, Number.POSITIVE_INFINITY])
+  const games = [...times]
+    .sort((one, other) => one - other)
+    .map(time => ({ time, short: new Set<Id>(), inTexts: new Set<Id>() }))
+  for (const { answerTimes, cardId, cardType } of cards) {
+    if (cardType === CardType.passage) continue
+    for (const time of answerTimes) {
+      if (time < since) continue
+      const { inTexts, short } = games.find(game => time <= game.time)!
+      const asked = cardType === CardType.part ? inTexts : short
+      asked.add(cardId!)
+    }
+  }
   let today = 0
   let between = gamesBetweenTexts
-  for (const time of times) {
-    const all = answersUntil.get(time) ?? []
-    const hasEnd = parents.has(time)
+  for (const { inTexts, short, time } of games) {
     const test = parents.get(time)?.find(({ parentId }) => testFolders.has(parentId!))
-    const own = hasEnd ? lastGame(all, counting, test !== undefined) : all
-    const isText = !test && own.length > 0 && own.every(({ card }) => isOfText(card))
+    const isText = !test && inTexts.size > 0 && !short.size
     // Texts and some tests are short, but whole games. A test may have been left after its first question.
     const whole = test ? Math.min(testFolders.get(test.parentId!)!, size) : size
-    const share = Math.max(countCards(own) / whole, isText ? 1 : 0)
-    const reviews = countCards(all.slice(own.length)) / size
-    const played = reviews + (hasEnd ? Math.min(share, 1) : share)
-    if (time >= midnight) today += played
-    between = test || isText ? 0 : between + played
+    const share = isText ? 1 : Math.min((short.size + inTexts.size) / whole, 1)
+    if (time >= midnight) today += share
+    between = test || isText ? 0 : between + share
   }
   return { today, isTimeForText: Math.round(between) >= gamesBetweenTexts }
 }

@@ -11,7 +11,6 @@ const march = (day: number) => Day.add(first, day - 1)
 /** A card that was answered on these days of March, always right. */
 const answered = (days: number[], more: Partial<AnsweredCard> = {}): AnsweredCard => ({
   cardId: '1',
-  parentId: '2',
   realParentId: '2',
   cardType: CardType.single,
   answerTimes: days.map((day, at) => march(day) + at + 1),

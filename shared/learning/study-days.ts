@@ -8,7 +8,7 @@ import { reviewDays } from './settings'
 /** What the days need to know of a card's progress. */
 export type AnsweredCard = Pick<
   CardProgress,
-  'answerTimes' | 'cardId' | 'cardType' | 'history' | 'parentId' | 'realParentId'
+  'answerTimes' | 'cardId' | 'cardType' | 'history' | 'realParentId'
 >
 
 /** What the learner did on a day. A passage counts by its questions. */

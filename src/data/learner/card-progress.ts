@@ -239,8 +239,8 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
   async answeredSince(time: number): Promise<AnsweredCard[]> {
     const { appId, userId } = this.owner
     const { values } = await this.here.database.read(
-      `SELECT json_group_array(json_object('cardId', cardId, 'cardType', cardType, 'parentId', parentId,
-         'realParentId', realParentId, 'history', json(history), 'answerTimes', json(answerTimes)))
+      `SELECT json_group_array(json_object('cardId', cardId, 'cardType', cardType, 'realParentId', realParentId,
+         'history', json(history), 'answerTimes', json(answerTimes)))
        FROM CardProgress WHERE userId = ? AND appId = ? AND lastUpdate >= ? AND ${isAnswered}`,
       [userId, appId, String(time)],
     )

@@ -271,7 +271,7 @@ function follow(
       const last = new Map(of.map(({ cardId, points }) => [cardId, points!]))
       return sum + [...last.values()].reduce((a, b) => a + b, 0)
     }, 0),
-    games: games.filter(of => !of[0]!.game.startsWith('review')).length,
+    games: games.length,
   }
 }
 
