@@ -82,9 +82,10 @@ async function timeAnswers(store: Store) {
 /** Plans the reviews of deleted cards, which the trial has ended. The cards may come back. */
 async function planReviews(store: Store) {
   const ended = await store.all<EndedRow>(
-    `SELECT id, userId, boxNum, lastUpdate,
-       (SELECT max(reviewDate) FROM CardProgress AS other WHERE other.userId = ended.userId) AS midnight
-     FROM CardProgress AS ended WHERE reviewDate = 0 AND length(history) > 2`,
+    `SELECT id, CardProgress.userId, boxNum, lastUpdate, midnight FROM CardProgress
+       JOIN (SELECT userId, max(reviewDate) AS midnight FROM CardProgress GROUP BY userId) AS latest
+         ON latest.userId = CardProgress.userId
+     WHERE reviewDate = 0 AND length(history) > 2`,
   )
   const planned = ended.map(({ boxNum, id, lastUpdate, midnight, userId }) => {
     // Where the learner is, reviews are planned for midnight.
