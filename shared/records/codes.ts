@@ -27,7 +27,7 @@ export const TopicStatus = {
   inCourses: 4,
   /** An administrator has looked at it, and left it to its author. */
   rejected: 5,
-  /** A learner's card set of which everybody finds a copy. */
+  /** A learner's card set that was accepted. Everybody finds a copy, unless that was taken back. */
   shared: 6,
 } as const
 
