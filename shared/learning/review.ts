@@ -136,7 +136,9 @@ export function withRightTimes(card: CardProgress, now: number, setting: UserSet
   const aheadMs = Math.max(Date.now(), ...card.answerTimes) - now + anyMoment()
   let last = 0
   const answerTimes = card.answerTimes.map(time => {
-    last = time > latest ? timeAfter(last, time - aheadMs) : time
+    const given = time > latest ? timeAfter(last, time - aheadMs) : time
+    // The service would refuse a later one.
+    last = given > latest ? last + 1 : given
     return last
   })
   // Later than any change that may be on its way to the service without this one.
