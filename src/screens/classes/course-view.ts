@@ -197,7 +197,7 @@ export class CourseView extends PagedView {
           grid-template: auto 1fr / repeat(2, minmax(0, 1fr));
           align-items: start;
         }
-        .card {
+        .column:has(> app-cover) .card {
           grid-area: 1 / 2 / span 2;
         }
       }
