@@ -324,6 +324,10 @@ test('what a guest types is added to the text that the account has begun there, 
     Promise.all([about.parentId, 'feedback', 'report 1'].map(name => keptDraft(author, name)))
   expect(await stored(ann.userId)).toEqual([talk.draft, '["by Ann"]', '["by a guest"]'])
   expect(await stored('guest')).toEqual(['', '', ''])
+  // Opened again, after another window has stored its own.
+  await keepDraft(ann.userId, about.parentId, 'From another window')
+  await talk.recallDraft()
+  expect(talk.draft).toBe('Which one is it?\n\nhi')
 })
 
 test("the learner's own posts are among all posts, and not in the discussion of the app", async () => {

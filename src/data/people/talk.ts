@@ -103,6 +103,8 @@ export class Talk {
   private readonly signal = session().signal
   private readonly retry = retry()
   private readonly drafts = drafts()
+  /** What was typed before a login, until it is recalled. */
+  private typed = ''
 
   constructor(readonly subject: Subject) {}
 
@@ -113,7 +115,7 @@ export class Talk {
 
   /** The text that the learner has typed but not sent. */
   get draft() {
-    return this.drafts.get(this.about) ?? ''
+    return this.drafts.get(this.about) ?? this.typed
   }
 
   set draft(text) {
@@ -128,16 +130,14 @@ export class Talk {
   afterLogin(): Talk {
     if (this.person !== session().person) return this
     const next = talkAbout(this.subject)
-    if (!next.draft) next.drafts.set(this.about, this.draft)
+    if (next !== this) next.typed = this.draft
     return next
   }
 
   /** Restores the text that was typed before the app was closed, or before the login. */
   async recallDraft() {
-    const { draft } = this
     const kept = await keptDraft(this.author, this.about)
-    // The learner may have gone on typing meanwhile.
-    if (kept && this.draft === draft) this.drafts.set(this.about, kept)
+    if (!this.drafts.has(this.about)) this.drafts.set(this.about, kept || this.typed)
   }
 
   private ask(time: number): Promise<Reply<readonly Discussion[]>> {
