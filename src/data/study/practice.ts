@@ -117,10 +117,10 @@ export const practice = {
     }
   },
 
-  /** The times of the answers that were saved of this game, if it was the last one. */
+  /** The times of the answers that were saved of this game, if it was one of the last. */
   async savedTimes(gameId: string): Promise<readonly number[]> {
-    const [id, ...times] = (await learner().kept.load('recorded game')).split(' ')
-    return id === gameId ? times.map(Number) : []
+    const [, ...times] = (await savedGames(learner())).find(([id]) => id === gameId) ?? []
+    return times.map(Number)
   },
 
   /**
@@ -136,9 +136,11 @@ export const practice = {
     const unkept = database.store(GivenAnswer).removing('gameId = ?', [gameId])
     if (!times) await database.write(unkept)
     else {
+      const others = (await savedGames(data)).filter(([id]) => id !== gameId)
+      const games = [[gameId, ...times], ...others].slice(0, mostSavedGames)
       const last = KeptText.create({
         id: kept.idOf('recorded game'),
-        content: [gameId, ...times].join(' '),
+        content: games.map(game => game.join(' ')).join('\n'),
       })
       const all = [
         await progress.receiving(changes.progress),
@@ -203,6 +205,13 @@ export const practice = {
     })
   },
 }
+
+/** Several windows may save the same games, such as all that a killed browser has left. */
+const mostSavedGames = 10
+
+/** The last games that were saved, each with its id and the times of its answers as they were given. */
+const savedGames = async ({ kept }: LearnerData) =>
+  (await kept.load('recorded game')).split('\n').map(game => game.split(' '))
 
 /** The topics of a game and their cards. */
 interface GameContent {

@@ -181,6 +181,22 @@ test('an answer counts after the known ones if the clock was set back by hours',
   }
 })
 
+test('games that two windows save count once, also if their times had to change', async () => {
+  const phone = await openApp()
+  const { practice } = await import('../study/practice')
+  phone.clock.aheadMs = 2 * hourMs
+  await phone.play({ 0: 0, 1: 0 })
+  phone.clock.aheadMs = 0
+  await phone.act(async ({ playOn }) => {
+    await playOn({ 0: 1 })
+    await playOn({ 1: 1 })
+    // Both windows have found them before one has saved them.
+    const logs = await practice.keptLogs()
+    for (const log of [...logs, ...logs]) await practice.record(log)
+  })
+  expect(await phone.results()).toEqual({ 0: '01', 1: '01' })
+})
+
 const first = Number(process.env.SEED || 2)
 const seeds = Array.from({ length: Number(process.env.SEEDS || 2) }, (_, at) => first + at)
 
