@@ -3,7 +3,7 @@ import { beginAsGuest, beginSession } from '../src/core/session'
 import { learner } from '../src/data/learner/learner'
 import { useDatabases } from '../src/data/sync/databases'
 import { connect } from '../src/remote/connection'
-import { openDatabases } from '../src/storage/open'
+import { openDatabases } from '../src/storage/testing/open-databases'
 import { askWorker, median, timeOf } from './bench'
 import { inserting } from './topic'
 

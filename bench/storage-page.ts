@@ -1,6 +1,6 @@
 import { Card, UserSetting } from '../shared/records'
 import { toRow } from '../shared/records/row'
-import { openDatabases } from '../src/storage/open'
+import { openDatabases } from '../src/storage/testing/open-databases'
 import { askWorker, compare, median, timeOf } from './bench'
 import { makeCards } from './cards'
 

@@ -15,7 +15,7 @@ async function blankPage(from: { newPage(): Promise<Page> }, baseURL = '') {
 /** Opens the databases. Returns the error or their content. */
 const look = (page: Page) =>
   page.evaluate(async () => {
-    const { openDatabases } = await import('../src/storage/open.ts')
+    const { openDatabases } = await import('../src/storage/testing/open-databases.ts')
     const { Card, Topic } = await import('../shared/records')
     try {
       const { learner, content } = await openDatabases()
@@ -34,7 +34,7 @@ const look = (page: Page) =>
 const save = (page: Page, frontText: string, missingColumns: string[] = []) =>
   page.evaluate(
     async ([frontText, columns]) => {
-      const { openDatabases } = await import('../src/storage/open.ts')
+      const { openDatabases } = await import('../src/storage/testing/open-databases.ts')
       const { Card } = await import('../shared/records')
       const { learner } = await openDatabases()
       await learner.store(Card).save([Card.create({ id: '1', frontText })])

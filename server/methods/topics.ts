@@ -50,7 +50,6 @@ export const topics = defineMethods({
     run: (caller, { parentIds, since }, context) =>
       mapOf(parentIds, id => findTopics(caller, since.get(id), ['parentId = ?', id], context)),
   },
-  /** No topic has a video yet. */
   mapVideoForTopic: {
     way: 'read',
     callers: everyone,

@@ -20,7 +20,6 @@ export const AppConstants = {
   storageBaseUrl: buildSettings.VITE_MEDIA_URL ?? `${serviceBaseUrl}media/`,
 
   minuteMs: 60_000,
-  dayMs: 86_400_000,
   pushOn: 0,
   pushOff: 1,
   reminderView: 'calendar',

@@ -7,7 +7,6 @@ import {
   countVideoLinks,
   isPassed,
   setChildTopics,
-  shownCardNum,
 } from './topics'
 
 const folder = () => {
@@ -20,14 +19,6 @@ const folder = () => {
 test('a folder counts the cards of its topics, which stand by priority', () => {
   expect(countCards(folder())).toBe(7)
   expect(folder().childTopics.map(({ priority }) => priority)).toEqual([1, 5])
-})
-
-test.each([
-  [0, 7, 7],
-  [0, 0, 1],
-  [4, 7, 4],
-])('a topic with the counts %i and %i shows %i cards', (allCardNum, totalCardNum, shown) => {
-  expect(shownCardNum(Topic.create({ allCardNum, totalCardNum }))).toBe(shown)
 })
 
 test('links to documents and videos are counted, bare addresses are not', () => {

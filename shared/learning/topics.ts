@@ -31,10 +31,6 @@ export const isLesson = (topic: Topic) =>
   topic.totalCardNum === 0 &&
   Boolean(topic.description.trim() || topic.videoScenario)
 
-/** The number of cards to display, at least 1. */
-export const shownCardNum = ({ allCardNum, totalCardNum }: Topic) =>
-  allCardNum > 0 ? allCardNum : Math.max(totalCardNum, 1)
-
 /** The number of cards in a topic or in all topics of a folder. */
 export function countCards(topic: Topic): number {
   if (topic.childIds.length > 0 || topic.childTopics.length === 0) return topic.totalCardNum

@@ -24,7 +24,7 @@ export const Topic = record(
   'com.tavrin.shared.model.Topic',
   3219243505,
   {
-    /** Often 0; use `shownCardNum` for the number to display. */
+    /** Often 0; `countCards` tells the number then. */
     allCardNum: int(),
     appId: id('-1'),
     avatar: text(),

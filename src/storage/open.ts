@@ -57,13 +57,6 @@ export function beginOpening(
   return { databases: new Databases(connection), open: connection.open, useHere: () => show() }
 }
 
-/** Opens all databases that the app needs. Throws a `StorageError`. */
-export async function openDatabases(): Promise<Databases> {
-  const { databases, open } = beginOpening()
-  await Promise.all((['learner', 'account', 'content'] as const).map(open))
-  return databases
-}
-
 const startWorker = () => new Worker(workerUrl, { type: 'module' })
 
 function connect(worker: Worker, onNews: (news: StorageNews) => void): Connection {

@@ -30,15 +30,6 @@ export class ProfileTable extends SyncedTable<Profile> {
     for (const profile of profiles) currentUser().profiles.set(profile.topicId!, profile)
   }
 
-  /** Adds experience points. */
-  async gain(points: number): Promise<void> {
-    await this.owner.mutex.runExclusive(async () =>
-      this.here.database.write(await this.gaining(points)),
-    )
-    await this.apply()
-    this.send()
-  }
-
   /** The changes that add experience points. Call while holding `owner.mutex`. */
   async gaining(points: number) {
     const before = (await this.current()) ?? this.blank()

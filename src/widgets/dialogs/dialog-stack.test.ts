@@ -22,9 +22,9 @@ afterEach(() => {
 
 test('back closes the dialog shown last, also when it was open before', () => {
   const first = open('first')
-  const second = open('second')
+  open('second')
   dialogStack.enter(first)
-  expect([dialogStack.bottom, dialogStack.top, dialogStack.size]).toEqual([second, first, 2])
+  expect([dialogStack.top, dialogStack.size]).toEqual([first, 2])
   expect([dialogStack.closeTop(), dialogStack.closeTop(), dialogStack.closeTop()]).toEqual([
     true,
     true,

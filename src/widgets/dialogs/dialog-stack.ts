@@ -12,9 +12,6 @@ export const dialogStack = {
   get top() {
     return open.at(-1)
   },
-  get bottom() {
-    return open[0]
-  },
   has(dialog: Stacked) {
     return open.includes(dialog)
   },
