@@ -1,6 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
 import { afterEach, expect, test, vi } from 'vitest'
-import { wordsIn } from '../shared/basics/likeness'
+import { comparedWords } from '../shared/basics/likeness'
 import * as editions from '../shared/editions/editions'
 import type { Topic } from '../shared/records'
 import { GameType } from '../shared/records/codes'
@@ -79,7 +79,7 @@ test.each(Object.entries(editions))(
 
 /** Four letters in a row. Words that share them sound alike. */
 const soundsIn = (text: string) =>
-  wordsIn(text).flatMap(word =>
+  comparedWords(text).flatMap(word =>
     Array.from({ length: Math.max(word.length - 3, 0) }, (_, at) => word.slice(at, at + 4)),
   )
 

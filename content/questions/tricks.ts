@@ -1,4 +1,4 @@
-import { likeness, memoised, wordsIn } from '../../shared/basics/likeness'
+import { comparedWords, likeness, memoised } from '../../shared/basics/likeness'
 
 /**
  * Rates the choices of a question by their letters, numbers and lengths alone. Somebody who knows nothing
@@ -43,9 +43,9 @@ function worthOf(text: string) {
 const withQuestion =
   (compare: (a: string, b: string) => number): Trick =>
   (choices, question) => {
-    const asked = wordsIn(question)
+    const asked = comparedWords(question)
     return choices.map(choice =>
-      most(wordsIn(choice), own => most(asked, word => compare(own, word))),
+      most(comparedWords(choice), own => most(asked, word => compare(own, word))),
     )
   }
 

@@ -10,11 +10,11 @@ export function memoised<T>(compute: (text: string) => T) {
   }
 }
 
-export const wordsIn = memoised(text => text.toLowerCase().match(/[\p{L}\d]+/gu) ?? [])
+export const comparedWords = memoised(text => text.toLowerCase().match(/[\p{L}\d]+/gu) ?? [])
 
 /** The neighbouring letters of a text, and where its words begin and end. */
 const pairsIn = memoised(text => {
-  const letters = ` ${wordsIn(text).join(' ')} `
+  const letters = ` ${comparedWords(text).join(' ')} `
   return new Set(Array.from({ length: letters.length - 1 }, (_, at) => letters.slice(at, at + 2)))
 })
 

@@ -1,9 +1,9 @@
+import { within } from '../../shared/basics/within'
 import { text } from '../../shared/texts'
 import { ensureAccount, panels } from '../core/panels'
 import { currentPlace, goTo, type Place } from '../core/places'
 import { isLoggedIn, perSession, session, sessionEnding } from '../core/session'
 import { attempt, ui, withLoading } from '../core/ui'
-import { atMost } from '../data/account/account'
 import { findLostAccount } from '../data/account/lost-account'
 import { fetched } from '../frame/missing-part'
 import type { LoginPanel } from '../screens/login/login-panel'
@@ -21,7 +21,7 @@ let placeAfterLogin: Place | undefined
 async function openLogin(needed = '') {
   const [part] = await Promise.all([
     fetched(() => import('../screens/login/login-panel')),
-    withLoading(() => atMost(5, findLostAccount())),
+    withLoading(() => within(5000, findLostAccount(), undefined)),
   ])
   if (!part) return false
   // Whoever is logged in is only asked again when the session has ended.
@@ -109,7 +109,9 @@ export function installPanels() {
       const [part, games] = parts
       let isDone = false
       await attempt(async () => {
-        await withLoading(() => atMost(5, games.recordOpenGames().catch(console.warn)))
+        await withLoading(() =>
+          within(5000, games.recordOpenGames().catch(console.warn), undefined),
+        )
         isDone = await part.logOut(agree)
       })
       if (isDone) ui.toast(text('loggedOut'))

@@ -130,7 +130,3 @@ export async function greet() {
   void tellDevice()
   fire('OnLoginEvent')
 }
-
-/** Waits for the work, but no longer than this. The work itself continues in the background. */
-export const atMost = (seconds: number, work: Promise<void>) =>
-  Promise.race([work, new Promise(resolve => setTimeout(resolve, seconds * 1000))])

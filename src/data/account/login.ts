@@ -1,3 +1,4 @@
+import { within } from '../../../shared/basics/within'
 import { UserInfo } from '../../../shared/records'
 import { AccountStatus } from '../../../shared/records/codes'
 import { text } from '../../../shared/texts'
@@ -12,7 +13,7 @@ import { keepMemberships } from '../learner/memberships'
 import { loadFriends } from '../people/friends'
 import { databases } from '../sync/databases'
 import { findWaiting } from '../sync/waiting'
-import { atMost, endHere, forgetLogin, greet, sayHello } from './account'
+import { endHere, forgetLogin, greet, sayHello } from './account'
 import { eraseLearner, isDeleted } from './deleted-account'
 import { guestId, keepingSession } from './device-session'
 import { type MarkField, refuse } from './failure'
@@ -60,7 +61,7 @@ export async function settleIn(): Promise<void> {
   const isUsable = new Promise<void>(resolve =>
     on('LearnerDataChangedEvent', resolve, waiting.signal),
   )
-  await withLoading(() => atMost(5, Promise.race([meetService(), isUsable])))
+  await withLoading(() => within(5000, Promise.race([meetService(), isUsable]), undefined))
   waiting.abort()
 }
 
@@ -101,7 +102,7 @@ export async function logOut(agree = async (_waiting: readonly string[]) => true
     await sendUnsent()
     await learner().synchronise()
   }
-  await withLoading(() => atMost(10, upload().catch(console.warn)))
+  await withLoading(() => within(10_000, upload().catch(console.warn), undefined))
   const waiting = await findWaiting(learner().owner)
   if (await hasUnsent(userId())) waiting.push(text('unsentMessages'))
   if (waiting.length && !(await agree(waiting))) return false

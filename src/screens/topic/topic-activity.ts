@@ -11,7 +11,6 @@ import { appId } from '../../core/edition'
 import { type GameOptions, goTo, type Place } from '../../core/places'
 import { isLoggedIn, userId } from '../../core/session'
 import { attempt, ui, withLoading } from '../../core/ui'
-import { atMost } from '../../data/account/account'
 import { loadGameCards } from '../../data/content/cards'
 import { isDeleted } from '../../data/content/own'
 import { isOnlyHere } from '../../data/content/own-topics'
@@ -237,7 +236,7 @@ export class TopicActivity extends Activity<'topic'> implements TopicScreen {
   private async upload() {
     if (!network.isOnline) return ui.toast(text('offlineMode'))
     await attempt(async () => {
-      await withLoading(() => atMost(10, learner().synchronise()))
+      await withLoading(() => within(10_000, learner().synchronise(), undefined))
       await this.findWaiting()
       ui.toast(text(this.view.isLocal ? 'errorOccurred' : 'dataSynchronized'))
     })
