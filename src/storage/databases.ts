@@ -30,6 +30,21 @@ import { CardType } from '../../shared/records/codes'
 /**
  * All databases on the device. Their file and table names must never change, since learners already
  * have them.
+ *
+ * The ids in the tables `Kept` mustn't change either. Choose another one for each new text:
+ *
+ * | Database | Id | Made in `src/` |
+ * | --- | --- | --- |
+ * | both | last journal entry | `storage/connection.ts` |
+ * | learner | chosen topic, counted cards, done tasks, recorded game, each with the edition and the learner | `data/learner/kept-texts.ts` |
+ * | learner | test, with the edition, the learner and the test | `data/study/open-questions.ts` |
+ * | learner | suspended questions, with the edition | `data/learner/due-reviews.ts` |
+ * | learner | time zones | `data/learner/days.ts` |
+ * | learner | letter and draft, each with the writer and what it is about | `data/people/unsent.ts` |
+ * | learner | challenge, with the learner and its own id | `data/challenges/challenges.ts` |
+ * | account | device, guest, session | `data/account/device-session.ts` |
+ * | account | ended login | `data/account/account.ts` |
+ * | account | courses | `data/learner/memberships.ts` |
  */
 export const databasePlans = {
   /** The learner's progress and own content. */
