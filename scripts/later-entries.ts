@@ -13,6 +13,9 @@ const laterPart = 'virtual:later-'
 /** Imports of types, and of parts that are loaded later. */
 const otherImports = /^(import|export) type \{[^}]*\} from '[^']*'|\bimport\(\s*'[^']*'\s*\)/gm
 
+/** Names that are put together, such as ``text(`no${side}`)``, can't be found. */
+const composedName = /\btext\([^)]*`\w*\$\{.*/
+
 const namesIn = (code: string) => new Set(code.match(/(?<=['"`])\w+(?=['"`])/g))
 
 /** The sources of these files, and of all that they import. */
@@ -89,6 +92,8 @@ export function laterEntries(): Plugin {
       filter: { id: /\/(src|shared)\/.*\.ts$/ },
       handler(code, id) {
         const file = id.slice(root.length)
+        const [composed] = composedName.exec(code) ?? []
+        if (composed) this.error(`${file}: write the whole names of messages in ${composed}`)
         if (first.has(file) || file.startsWith('shared/texts/')) return
         const names = [...namesIn(code)]
         const needed = [...later].filter(([, entries]) => names.some(name => entries.has(name)))
