@@ -20,7 +20,9 @@ export function afterBuild(
     closeBundle: {
       order: 'post',
       sequential: true,
-      handler() {
+      handler(error) {
+        // The build says why it failed only if nothing fails here, too.
+        if (error) return undefined
         const paths = readdirSync(folder, { recursive: true, encoding: 'utf8' })
         return handler(
           folder,
