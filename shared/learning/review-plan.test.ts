@@ -12,45 +12,45 @@ const hourMs = 3_600_000
 const folders = { test: '2', 'short test': '3' }
 
 /** Games as [hours since midnight, the number of questions, of which kind]. */
-test.each<[string, [number, number, ('text' | keyof typeof folders)?][], GamesPlayed]>([
-  ['none', [], { today: 0, isTimeForText: true }],
-  ['one game', [[9, 10]], { today: 1, isTimeForText: true }],
-  ['one that was left early', [[9, 5]], { today: 0.5, isTimeForText: true }],
-  ['a longer one', [[9, 25]], { today: 1, isTimeForText: true }],
-  ['one of yesterday', [[-2, 10]], { today: 0, isTimeForText: true }],
-  ['a text', [[9, 4, 'text']], { today: 1, isTimeForText: false }],
+test.each<[string, [number, number, ('passage' | keyof typeof folders)?][], GamesPlayed]>([
+  ['none', [], { today: 0, isTimeForPassage: true }],
+  ['one game', [[9, 10]], { today: 1, isTimeForPassage: true }],
+  ['one that was left early', [[9, 5]], { today: 0.5, isTimeForPassage: true }],
+  ['a longer one', [[9, 25]], { today: 1, isTimeForPassage: true }],
+  ['one of yesterday', [[-2, 10]], { today: 0, isTimeForPassage: true }],
+  ['a passage', [[9, 4, 'passage']], { today: 1, isTimeForPassage: false }],
   [
-    'a text before one game',
+    'a passage before one game',
     [
-      [8, 4, 'text'],
+      [8, 4, 'passage'],
       [9, 10],
     ],
-    { today: 2, isTimeForText: false },
+    { today: 2, isTimeForPassage: false },
   ],
   [
-    'a text yesterday',
+    'a passage yesterday',
     [
-      [-2, 4, 'text'],
+      [-2, 4, 'passage'],
       [8, 10],
       [9, 9],
     ],
-    { today: 1.9, isTimeForText: true },
+    { today: 1.9, isTimeForPassage: true },
   ],
-  ['a whole test', [[9, 25, 'test']], { today: 1, isTimeForText: false }],
-  ['a test that was left early', [[9, 2, 'test']], { today: 0.2, isTimeForText: false }],
-  ['a whole test that is short', [[9, 6, 'short test']], { today: 1, isTimeForText: false }],
-  ['half of a short test', [[9, 3, 'short test']], { today: 0.5, isTimeForText: false }],
+  ['a whole test', [[9, 25, 'test']], { today: 1, isTimeForPassage: false }],
+  ['a test that was left early', [[9, 2, 'test']], { today: 0.2, isTimeForPassage: false }],
+  ['a whole test that is short', [[9, 6, 'short test']], { today: 1, isTimeForPassage: false }],
+  ['half of a short test', [[9, 3, 'short test']], { today: 0.5, isTimeForPassage: false }],
 ])('the day counts %s', (_, played, expected) => {
   const cards = played.flatMap(([hour, count, kind], game) =>
     Array.from({ length: count }, (_, at) => ({
       cardId: `${game} ${at}`,
-      cardType: kind === 'text' ? CardType.part : CardType.single,
+      cardType: kind === 'passage' ? CardType.part : CardType.single,
       answerTimes: [midnight + hour * hourMs - at],
     })),
   )
   const ends = played.map(([hour, , kind]) => ({
     lastUpdate: midnight + hour * hourMs,
-    parentId: kind && kind !== 'text' ? folders[kind] : '1',
+    parentId: kind && kind !== 'passage' ? folders[kind] : '1',
   }))
   const testFolders = new Map([
     [folders.test, 25],

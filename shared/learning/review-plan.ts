@@ -11,8 +11,8 @@ import { reviewDays } from './settings'
  */
 export const gamesPerDay = 3
 
-/** A text or a part of a test is a game of its own. It comes after this many other games. */
-const gamesBetweenTexts = 2
+/** A passage or a part of a test is a game of its own. It comes after this many other games. */
+const gamesBetweenPassages = 2
 
 interface Passage {
   /** The number of its questions. */
@@ -26,8 +26,8 @@ export const countQuestions = (passages: readonly Passage[]) =>
 export interface GamesPlayed {
   /** The number of games today. One that was left early counts in part. */
   readonly today: number
-  /** Whether enough games have passed since the last text or test. */
-  readonly isTimeForText: boolean
+  /** Whether enough games have passed since the last passage or test. */
+  readonly isTimeForPassage: boolean
 }
 
 interface Counting {
@@ -40,7 +40,7 @@ interface Counting {
   readonly midnight: number
 }
 
-/** Counts the games of today, and those since the last text or test, from the answers and the ends of the games. */
+/** Counts the games of today, and those since the last passage or test, from the answers and the ends of the games. */
 export function countGames(
   cards: readonly Pick<CardProgress, 'answerTimes' | 'cardId' | 'cardType'>[],
   ends: readonly Pick<TopicHistory, 'lastUpdate' | 'parentId'>[],
@@ -51,28 +51,28 @@ export function countGames(
   const times = new Set([...parents.keys(), midnight - 1, Number.POSITIVE_INFINITY])
   const games = [...times]
     .sort((one, other) => one - other)
-    .map(time => ({ time, short: new Set<Id>(), inTexts: new Set<Id>() }))
+    .map(time => ({ time, short: new Set<Id>(), inPassages: new Set<Id>() }))
   for (const { answerTimes, cardId, cardType } of cards) {
     if (cardType === CardType.passage) continue
     for (const time of answerTimes) {
       if (time < since) continue
-      const { inTexts, short } = games.find(game => time <= game.time)!
-      const asked = cardType === CardType.part ? inTexts : short
+      const { inPassages, short } = games.find(game => time <= game.time)!
+      const asked = cardType === CardType.part ? inPassages : short
       asked.add(cardId!)
     }
   }
   let today = 0
-  let between = gamesBetweenTexts
-  for (const { inTexts, short, time } of games) {
+  let between = gamesBetweenPassages
+  for (const { inPassages, short, time } of games) {
     const test = parents.get(time)?.find(({ parentId }) => testFolders.has(parentId!))
-    const isText = !test && inTexts.size > 0 && !short.size
-    // Texts and some tests are short, but whole games. A test may have been left after its first question.
+    const isPassage = !test && inPassages.size > 0 && !short.size
+    // Passages and some tests are short, but whole games. A test may have been left after its first question.
     const whole = test ? Math.min(testFolders.get(test.parentId!)!, size) : size
-    const share = isText ? 1 : Math.min((short.size + inTexts.size) / whole, 1)
+    const share = isPassage ? 1 : Math.min((short.size + inPassages.size) / whole, 1)
     if (time >= midnight) today += share
-    between = test || isText ? 0 : between + share
+    between = test || isPassage ? 0 : between + share
   }
-  return { today, isTimeForText: Math.round(between) >= gamesBetweenTexts }
+  return { today, isTimeForPassage: Math.round(between) >= gamesBetweenPassages }
 }
 
 /**

@@ -36,8 +36,8 @@ type CardIdsOf = readonly (readonly [database: number, cardIds: readonly Id[]])[
 export interface LastAnswers {
   readonly right: CardIdsOf
   readonly wrong: CardIdsOf
-  /** Whether any of them is a text with questions, which counts as one. */
-  readonly hasTexts: boolean
+  /** Whether any of them is a passage, which counts as one. */
+  readonly hasPassages: boolean
 }
 
 /** A card has the answers of all devices, in whichever order these meet. */
@@ -216,7 +216,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     const { appId, userId } = this.owner
     const rows = await this.here.database.query(
       `SELECT dataType, lastResult, group_concat(cardId) AS cardIds,
-         max(cardType = ${CardType.passage}) AS hasTexts FROM CardProgress
+         max(cardType = ${CardType.passage}) AS hasPassages FROM CardProgress
        WHERE userId = ? AND appId = ? AND cardType <> ${CardType.part} AND ${isAnswered}
          AND (dataType IS NOT ${SourceCode.own} OR ${isThere})
        GROUP BY dataType, lastResult`,
@@ -231,7 +231,7 @@ export class CardProgressTable extends SyncedTable<CardProgress> {
     return {
       right: listOf(true),
       wrong: listOf(false),
-      hasTexts: rows.some(({ hasTexts }) => Number(hasTexts)),
+      hasPassages: rows.some(({ hasPassages }) => Number(hasPassages)),
     }
   }
 

@@ -14,15 +14,15 @@ import type { TopicHistoryTable } from './topic-progress'
 
 const zonesId = 'time zones'
 
-/** How many days before today determine whether a text or a test comes next. */
+/** How many days before today determine whether a passage or a test comes next. */
 const daysBefore = 14
 
 /** What is due today, and what the learner has done. */
 export interface DayStanding extends StudyDay {
   /** The number of all questions that are due. */
   readonly due: number
-  /** How many of them belong to texts. */
-  readonly dueInTexts: number
+  /** How many of them belong to passages. */
+  readonly dueInPassages: number
 }
 
 /** What tells one game from another. */
@@ -78,7 +78,7 @@ export class Days {
     return {
       ...(studied.get(today) ?? idleDay),
       due: due.get(today) ?? 0,
-      dueInTexts: countQuestions(passages),
+      dueInPassages: countQuestions(passages),
     }
   }
 

@@ -22,9 +22,9 @@ export async function beginAgain(test: Topic, time: number) {
 
 /** How far the learner has come with a test since it was begun. */
 export interface TestStanding {
-  /** What is left. The questions of a text count as one, which is open until the last of them is answered. */
+  /** What is left. The questions of a passage count as one, which is open until the last of them is answered. */
   readonly open: readonly Id[]
-  /** Whether anything was answered, if only one question of a text. */
+  /** Whether anything was answered, if only one question of a passage. */
   readonly isBegun: boolean
 }
 
@@ -50,14 +50,14 @@ export async function testStandings(tests: readonly Topic[]): Promise<Map<Topic,
     return { test, since, open, hasAnswers: left.length < own.length }
   })
   const waiting = found.flatMap(({ open, hasAnswers }) => (hasAnswers ? [] : open))
-  const inTexts = waiting.length
+  const inPassages = waiting.length
     ? await progress.load(`cardType = ${CardType.part} AND ${among('realParentId')}`, [waiting])
     : []
   return new Map(
     found.map(({ test, since, open, hasAnswers }) => {
       const isOfTest = ({ realParentId }: CardProgress) => open.includes(realParentId!)
-      const hasBegunText = inTexts.some(part => isOfTest(part) && lastAnswerTo(part) > since)
-      return [test, { open, isBegun: hasAnswers || hasBegunText }]
+      const hasBegunPassage = inPassages.some(part => isOfTest(part) && lastAnswerTo(part) > since)
+      return [test, { open, isBegun: hasAnswers || hasBegunPassage }]
     }),
   )
 }

@@ -21,31 +21,31 @@ const timeoutMs = 3000
 
 /**
  * The next cards to review on a day, the most urgent first. Cards that aren't on the device or that
- * `askable` leaves out are skipped. `texts` tells whether those with questions of their own come too, or alone.
+ * `askable` leaves out are skipped. `passages` tells whether these come too, or alone.
  */
 export async function cardsToReview(
   day: number,
   most: number,
   askable: (cards: readonly Card[]) => Promise<readonly Card[]> = async cards => cards,
-  texts: 'with' | 'without' | 'only' = 'with',
+  passages: 'with' | 'without' | 'only' = 'with',
 ): Promise<CardIds> {
   const { due } = learner()
   const today = Day.start(Date.now())
   const until = Day.add(day, 1)
-  const [cards, passages] = await Promise.all([due.cards(until), due.passages(until)])
+  const [cards, found] = await Promise.all([due.cards(until), due.passages(until)])
   const isThen = ({ reviewDate }: CardProgress) => day <= today || reviewDate >= day
   const short = cards.filter(card => card.cardType !== CardType.passage && isThen(card))
-  const ownPassages = passages
+  const ownPassages = found
     .filter(({ progress }) => isThen(progress))
     .sort((a, b) => a.progress.reviewDate - b.progress.reviewDate)
   const games = gamesOf(
-    texts === 'only' ? [] : byUrgency(short, settings(), day),
-    texts === 'without' ? [] : ownPassages,
+    passages === 'only' ? [] : byUrgency(short, settings(), day),
+    passages === 'without' ? [] : ownPassages,
     most,
   )
   for (const game of games) {
-    const found = await findCards(game, askable)
-    if (found.size) return found
+    const playable = await findCards(game, askable)
+    if (playable.size) return playable
   }
   return new Map()
 }

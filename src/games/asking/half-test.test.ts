@@ -147,7 +147,7 @@ test('reviews are no test, also if most of them are about the one that comes nex
   const { one, answerWhole } = await twoTests()
   await answerWhole(one, 9)
   vi.setSystemTime(new Date(2026, 3, 9, 18))
-  const today = { ...(await loadToday()), due: 31, isTimeForText: false }
+  const today = { ...(await loadToday()), due: 31, isTimeForPassage: false }
   const next = await nextTest(await loadTopics([one.id!]), today)
   expect(next).toMatchObject({ topic: { id: one.id }, isAlone: true })
   const game = (await gameOf(one, today, next))!

@@ -282,12 +282,12 @@ test.each<[string, Learner, met: number, waiting: number]>([
     const subjects = await loadChildTopics(tab!)
     const met = new Set<string>()
     const visits = new Set<Topic | undefined>()
-    const texts: boolean[] = []
+    const passages: boolean[] = []
     for await (const { day, games } of evenings(31, who, tab!)) {
       for (const { questions } of games) {
-        const isText = questions[0]!.kind === 'passage'
-        texts.push(isText)
-        expect(isText || questions.length === 10, `a full game on day ${day}`).toBe(true)
+        const isPassage = questions[0]!.kind === 'passage'
+        passages.push(isPassage)
+        expect(isPassage || questions.length === 10, `a full game on day ${day}`).toBe(true)
         for (const { id, topicId } of questions.flatMap(cardsOf)) {
           met.add(id!)
           visits.add(
@@ -298,8 +298,10 @@ test.each<[string, Learner, met: number, waiting: number]>([
       const { isDone } = await loadToday()
       expect(isDone, `done on day ${day}`).toBe(games.length >= 3)
     }
-    const near = texts.map((isText, at) => isText && texts.slice(at + 1, at + 3).some(Boolean))
-    expect(near, 'texts at most in one of three games').not.toContain(true)
+    const near = passages.map(
+      (isPassage, at) => isPassage && passages.slice(at + 1, at + 3).some(Boolean),
+    )
+    expect(near, 'passages at most in one of three games').not.toContain(true)
     expect(met.size).toBeGreaterThan(leastMet)
     expect((await loadToday()).due).toBeLessThan(mostWaiting)
     // One subject has only recordings, which need a network.

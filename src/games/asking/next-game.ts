@@ -10,27 +10,27 @@ import { cardsToReview } from '../../data/study/reviews'
 import type { Next } from './next-topic'
 import { isTest, questionCount } from './options'
 import { playableNow } from './playable'
-import { mixesTexts, type Today } from './today'
+import { mixesPassages, type Today } from './today'
 
 /** What the big button offers: mostly due questions, something new, or nothing more. */
 export type Step = 'review' | 'learn' | undefined
 
-/** Whether a text or a part of a test comes next: it is time for one, or nothing else is left. */
-const isTextNext = ({ due, isTimeForText }: Today, next?: Next) =>
-  next?.isAlone === true && (isTimeForText || next.isUrgent || !due)
+/** Whether a passage or a part of a test comes next: it is time for one, or nothing else is left. */
+const isPassageNext = ({ due, isTimeForPassage }: Today, next?: Next) =>
+  next?.isAlone === true && (isTimeForPassage || next.isUrgent || !due)
 
 export function stepOf(today: Today, next?: Next): Step {
-  const { due, dueInTexts, isTimeForText } = today
+  const { due, dueInPassages, isTimeForPassage } = today
   if (next?.isUrgent) return 'learn'
-  if (isTimeForText && dueInTexts) return 'review'
-  if (isTextNext(today, next)) return 'learn'
-  const isNew = next && !next.isAlone && (due - dueInTexts) * 2 < questionCount(settings())
+  if (isTimeForPassage && dueInPassages) return 'review'
+  if (isPassageNext(today, next)) return 'learn'
+  const isNew = next && !next.isAlone && (due - dueInPassages) * 2 < questionCount(settings())
   return isNew || !due ? next && 'learn' : 'review'
 }
 
 /**
  * The game of the big button. All but one of its questions may be due, the most urgent first, and new ones fill it up:
- * those of `next`, then `others`. Texts and tests are asked alone.
+ * those of `next`, then `others`. Passages and tests are asked alone.
  */
 export async function gameOf(
   root: Topic,
@@ -38,12 +38,12 @@ export async function gameOf(
   next?: Next,
   others: readonly Card[] = [],
 ): Promise<GameOptions | undefined> {
-  const { due, dueInTexts, isTimeForText } = today
-  const isTextDue = dueInTexts > 0 && !next?.isUrgent
-  const text = isTextDue && isTimeForText ? await dueText(root) : undefined
-  if (text) return text
+  const { due, dueInPassages, isTimeForPassage } = today
+  const isPassageDue = dueInPassages > 0 && !next?.isUrgent
+  const passage = isPassageDue && isTimeForPassage ? await duePassage(root) : undefined
+  if (passage) return passage
   const isMissing = !next?.cards && stepOf(today, next) === 'learn'
-  if (next && (isTextNext(today, next) || isMissing)) return about(next, next.cards)
+  if (next && (isPassageNext(today, next) || isMissing)) return about(next, next.cards)
 
   const size = questionCount(settings())
   const own = next?.isAlone ? [] : (next?.cards ?? [])
@@ -65,7 +65,7 @@ export async function gameOf(
     spare.push(...more.filter(({ id }) => !cards.some(card => card.id === id)))
   }
   if (!cards.length)
-    return (isTextDue && (await dueText(root))) || (next && about(next, next.cards))
+    return (isPassageDue && (await duePassage(root))) || (next && about(next, next.cards))
   const isAboutNext = cards.filter(({ topicId }) => topicId === next?.topic.id).length * 2 >= size
   const aboutNext = next && isAboutNext && about(next, cards)
   // Reviews of a test are no test themselves.
@@ -77,7 +77,7 @@ export async function gameOf(
 const folderOfMixed = (root: Topic) =>
   hasExamScore(appId()) ? Topic.create({ id: appId(), name: contentName() }) : root
 
-/** A text counts by its questions. */
+/** A passage counts by its questions. */
 const countAsked = (cards: readonly Card[]) =>
   cards.reduce((sum, { childCards }) => sum + Math.max(childCards.length, 1), 0)
 
@@ -93,17 +93,17 @@ const timeoutMs = 2000
 
 /** The most urgent questions. If there are others to ask, it doesn't wait long for any that are only at the service. */
 function loadReviews(most: number, hasOthers: boolean): Promise<Card[]> {
-  const loading = loadDue(most, mixesTexts() ? 'with' : 'without')
+  const loading = loadDue(most, mixesPassages() ? 'with' : 'without')
   return hasOthers ? within(timeoutMs, loading, []) : loading
 }
 
-/** The text that has been due for longest. */
-async function dueText(root: Topic): Promise<GameOptions | undefined> {
+/** The passage that has been due for longest. */
+async function duePassage(root: Topic): Promise<GameOptions | undefined> {
   const cards = await within(timeoutMs, loadDue(1, 'only'), [])
   return cards.length ? { mode: 'practice', source: 'TOPIC', topic: root, cards } : undefined
 }
 
-async function loadDue(most: number, texts: 'with' | 'without' | 'only'): Promise<Card[]> {
-  const cardIds = await cardsToReview(Day.start(Date.now()), most, playableNow, texts)
+async function loadDue(most: number, passages: 'with' | 'without' | 'only'): Promise<Card[]> {
+  const cardIds = await cardsToReview(Day.start(Date.now()), most, playableNow, passages)
   return cardIds.size ? loadGameCards({ mode: 'practice', source: 'CALENDAR', cardIds }, 0) : []
 }

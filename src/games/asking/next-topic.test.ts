@@ -68,8 +68,8 @@ test('a game that other tabs fill up asks each question once, also if their next
   const nouns = topic('Nouns')
   const next = { topic: nouns, folders: [], parent: nouns, cards: [card(1)] }
   const others = [card(2), card(3), card(2), card(3)]
-  const today = { due: 0, dueInTexts: 0, practised: 0, reviewed: 0 }
-  const standing = { ...today, isDone: false, isTimeForText: false }
+  const today = { due: 0, dueInPassages: 0, practised: 0, reviewed: 0 }
+  const standing = { ...today, isDone: false, isTimeForPassage: false }
   const { cards = [], spare = [] } = (await gameOf(nouns, standing, next, others))!
   expect([...cards, ...spare].map(({ id }) => id)).toEqual(['1', '2', '3'])
 })

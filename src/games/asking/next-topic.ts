@@ -26,7 +26,7 @@ export interface Next extends Found {
   parent: Topic
   /** The first ones are of this topic, and others follow if it has too few. Undefined if they aren't on the device. */
   cards?: Card[]
-  /** Whether the game is a text with its questions, or a part of a test. */
+  /** Whether the game is a passage with its questions, or a part of a test. */
   isAlone?: boolean
   /** Whether this comes before anything else: a test that was begun, or half-learnt own cards. */
   isUrgent?: boolean
@@ -64,10 +64,10 @@ export async function nextTopic(
     return { ...found, newIds, met: totalCardNum - newIds.length }
   })
   const most = questionCount(settings())
-  // A text that is due comes before a new one.
-  const isTimeForText = !today || (today.isTimeForText && !today.dueInTexts)
+  // A passage that is due comes before a new one.
+  const isTimeForPassage = !today || (today.isTimeForPassage && !today.dueInPassages)
   let next: (Next & { cards: Card[] }) | undefined
-  let text: Next | undefined
+  let passage: Next | undefined
   for (const { met: _, newIds, ...found } of inOrder(candidates, chosen)) {
     const { topic, folders } = found
     const parent = folders.at(-1) ?? root
@@ -81,11 +81,11 @@ export async function nextTopic(
       next.cards.push(...short)
       if (next.cards.length >= 1.5 * most) return next
     } else if (cards.length) {
-      text ??= { ...found, parent, cards: cards.slice(0, 1), isAlone: true }
-      if (isTimeForText && !next) return text
+      passage ??= { ...found, parent, cards: cards.slice(0, 1), isAlone: true }
+      if (isTimeForPassage && !next) return passage
     }
   }
-  return next ?? text
+  return next ?? passage
 }
 
 /**
@@ -200,7 +200,7 @@ export async function nextOfExam(
   today?: Today,
 ): Promise<Next | undefined> {
   const test = await nextTest(packages, today)
-  if (!today || today.isTimeForText || test?.isUrgent) return test
+  if (!today || today.isTimeForPassage || test?.isUrgent) return test
   const next = await nextInFolders(packages, today)
   const whole = next && isFull(next) ? next : joined(next, await nextWords(today))
   return whole ?? test

@@ -21,16 +21,16 @@ import { testsIn } from './topics-inside'
 
 /** The learner's progress today. */
 export interface Today extends DayStanding {
-  /** How many of the due questions belong to texts that are games of their own. */
-  readonly dueInTexts: number
+  /** How many of the due questions belong to passages that are games of their own. */
+  readonly dueInPassages: number
   /** Whether the day's work is done. Learners can go on as long as they like. */
   readonly isDone: boolean
-  /** Whether the next game may be a text with its questions, or a part of a test. */
-  readonly isTimeForText: boolean
+  /** Whether the next game may be a passage with its questions, or a part of a test. */
+  readonly isTimeForPassage: boolean
 }
 
-/** The texts of an exam are short, so its reviews ask them among other questions. */
-export const mixesTexts = () => hasExamScore(appId())
+/** The passages of an exam are short, so its reviews ask them among other questions. */
+export const mixesPassages = () => hasExamScore(appId())
 
 export async function loadToday(): Promise<Today> {
   const tests = hasExamScore(appId()) ? await loadTests() : []
@@ -45,9 +45,9 @@ export async function loadToday(): Promise<Today> {
     : await Promise.all([days.today(), days.games(facts)])
   return {
     ...standing,
-    ...(mixesTexts() && { dueInTexts: 0 }),
+    ...(mixesPassages() && { dueInPassages: 0 }),
     isDone: Math.round(games.today) >= gamesPerDay,
-    isTimeForText: games.isTimeForText,
+    isTimeForPassage: games.isTimeForPassage,
   }
 }
 
@@ -66,7 +66,7 @@ async function countFirst(facts: GameFacts) {
     ({ cardType, history }) => cardType !== CardType.passage && history.length > 0,
   ).length
   const midnight = Day.start(Date.now())
-  const standing: DayStanding = { due: 0, dueInTexts: 0, reviewed: 0, practised }
+  const standing: DayStanding = { due: 0, dueInPassages: 0, reviewed: 0, practised }
   return [standing, countGames(cards, ends, { ...facts, midnight, since: midnight })] as const
 }
 

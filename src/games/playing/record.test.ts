@@ -127,7 +127,7 @@ describe('a recorded game', () => {
     const [begun, ...others] = log.answers
     await practice.record({ ...log, answers: [...others, begun!] })
     const facts = { size: 10, testFolders: new Map([['1', 30]]) }
-    expect(await learner().days.games(facts)).toEqual({ today: 1, isTimeForText: false })
+    expect(await learner().days.games(facts)).toEqual({ today: 1, isTimeForPassage: false })
   })
 
   test('moves cards, reviews, counts and points together', async () => {
@@ -288,7 +288,7 @@ describe('a recorded game', () => {
     expect(await learner().progress.lastAnswers()).toEqual({
       right: [],
       wrong: one,
-      hasTexts: true,
+      hasPassages: true,
     })
     const today = Day.start(noon)
     expect((await learner().days.studied(today)).get(today)?.practised).toBe(4)

@@ -71,7 +71,7 @@ export class ResultActivity extends Activity<'result'> {
     const results = firstResults(states)
     view.score = {
       total: results.length,
-      isOfTexts: place.cards.some(isPassage),
+      isOfPassages: place.cards.some(isPassage),
       corrects: results.filter(Boolean).length,
       points: totalPoints(states),
       experience: place.experience,

@@ -23,8 +23,8 @@ import { confetti, confettiLook } from './confetti'
 
 export interface Score {
   total: number
-  /** Whether these are questions about texts, while the topic's boxes have the texts. */
-  isOfTexts: boolean
+  /** Whether these are questions about passages, while the topic's boxes have the passages. */
+  isOfPassages: boolean
   corrects: number
   points: number
   experience: number
@@ -141,7 +141,7 @@ export class ResultView extends View {
       <app-progress-bar .value=${percent} .label=${text('percent', percent)}></app-progress-bar>
       ${
         counts
-          ? html`${this.score.isOfTexts ? html`<p>${text('textsByAnswers')}</p>` : nothing}<app-bucket-picker .counts=${counts} .selected=${this.bucket} ?of-texts=${this.score.isOfTexts}></app-bucket-picker>`
+          ? html`${this.score.isOfPassages ? html`<p>${text('textsByAnswers')}</p>` : nothing}<app-bucket-picker .counts=${counts} .selected=${this.bucket} ?of-passages=${this.score.isOfPassages}></app-bucket-picker>`
           : nothing
       }
       ${hint ? html`<p class="note">${hint}</p>` : nothing}
@@ -195,8 +195,8 @@ export class ResultView extends View {
   }
 
   private outcome() {
-    const { corrects, isOfTexts, total } = this.score
-    return text(isOfTexts ? 'questionsRightOf' : 'rightOf', corrects, total)
+    const { corrects, isOfPassages, total } = this.score
+    return text(isOfPassages ? 'questionsRightOf' : 'rightOf', corrects, total)
   }
 
   /**

@@ -122,9 +122,9 @@ export class StatisticsView extends PagedView {
     ${this.note()}`
   }
 
-  /** Home and the calendar count each question of a text. */
+  /** Home and the calendar count each question of a passage. */
   private note() {
-    return this.summary?.hasTexts ? html`<p>${text('textCountsOnce')}</p>` : nothing
+    return this.summary?.hasPassages ? html`<p>${text('textCountsOnce')}</p>` : nothing
   }
 
   static override styles = [

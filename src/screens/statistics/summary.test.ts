@@ -14,7 +14,7 @@ it('sums up all topics, and lists each question by its last answer', () => {
         [1, ['1']],
         [2, ['3']],
       ],
-      hasTexts: false,
+      hasPassages: false,
     },
     [
       MyCardData.create({ database: 2, cardBookmarks: ['3', '4'], cardIgnores: ['5'] }),
@@ -42,7 +42,7 @@ it('sums up all topics, and lists each question by its last answer', () => {
       [2, '4'],
     ],
     ignored: [[2, '5']],
-    hasTexts: false,
+    hasPassages: false,
   })
 })
 
@@ -54,7 +54,7 @@ it('lists no cards that newer content has removed, but counts the answers to the
       [3, ['gone']],
     ] as const,
     wrong: [],
-    hasTexts: false,
+    hasPassages: false,
   }
   const marks = MyCardData.create({ database: 2, cardBookmarks: ['1', 'gone'] })
   const all = summarise([statistic], last, [marks])

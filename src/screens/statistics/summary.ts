@@ -19,7 +19,7 @@ export interface Summary {
   bookmarks: readonly CardRef[]
   ignored: readonly CardRef[]
   /** Whether the learner has answered a passage. */
-  hasTexts: boolean
+  hasPassages: boolean
 }
 
 /** Summarises the learner's answers and marks. Ignored questions appear only in `ignored`. */
@@ -44,7 +44,7 @@ export function summarise(
     wrong,
     bookmarks: marked('cardBookmarks'),
     ignored,
-    hasTexts: last.hasTexts,
+    hasPassages: last.hasPassages,
   }
 }
 

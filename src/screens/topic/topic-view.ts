@@ -87,14 +87,14 @@ export class TopicView extends View {
     // Cards that no game can ask aren't sorted into buckets.
     const isSorted = bucket !== 'all' || ((counts?.all ?? 0) > 1 && this.has(isJudged))
     const cards = [...this.cards.values()].flatMap(card => card ?? [])
-    const isOfTexts = cards.length > 0 && cards.every(isPassage)
+    const isOfPassages = cards.length > 0 && cards.every(isPassage)
     return html`${this.offered ? html`<app-topic-facts .topic=${this.offered}></app-topic-facts>` : nothing}
       ${this.isLocal ? this.upload() : nothing}
       ${this.hasDownload ? this.download() : nothing}
-      ${isSorted ? html`<app-bucket-picker .counts=${counts} .selected=${bucket} ?of-texts=${isOfTexts}></app-bucket-picker>` : nothing}
+      ${isSorted ? html`<app-bucket-picker .counts=${counts} .selected=${bucket} ?of-passages=${isOfPassages}></app-bucket-picker>` : nothing}
       ${
         ids.length
-          ? html`<h2>${text(isOfTexts && bucket === 'all' ? 'textsByAnswers' : titles[bucket])}</h2>
+          ? html`<h2>${text(isOfPassages && bucket === 'all' ? 'textsByAnswers' : titles[bucket])}</h2>
             <app-question-list
               .ids=${ids}
               .cards=${this.cards}

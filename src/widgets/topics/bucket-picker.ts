@@ -21,11 +21,11 @@ export class BucketPicker extends LitElement {
 
   @property({ attribute: false }) counts?: BucketCounts
   @property() selected: Bucket = 'all'
-  /** Whether the cards are texts with questions, each of which counts as one. */
-  @property({ type: Boolean, attribute: 'of-texts' }) isOfTexts = false
+  /** Whether the cards are passages with questions, each of which counts as one. */
+  @property({ type: Boolean, attribute: 'of-passages' }) isOfPassages = false
 
   protected override render() {
-    const unit = this.isOfTexts ? 'textCount' : 'questionCount'
+    const unit = this.isOfPassages ? 'textCount' : 'questionCount'
     return practisedBuckets.map(
       bucket => html`<button
         class=${bucket}
