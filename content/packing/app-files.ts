@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { EditionConfig, isListeningEdition } from '../../shared/editions/config'
+import { isListeningEdition } from '../../shared/editions/config'
 import { type Manifest, packedPlans } from '../../shared/packed/databases'
 import {
   Card,
@@ -43,7 +43,7 @@ export function packForApp(content: Content, files: Files): Map<string, Buffer> 
     ...topicPictures(content, files),
     ...[
       ...makeMedia(content, files),
-      ...makeWordMedia(wordFilesOf(files), isListeningEdition(EditionConfig.appId)),
+      ...makeWordMedia(wordFilesOf(files), isListeningEdition()),
     ].map(([path, bytes]) => [`media/${path}`, bytes] as const),
   ])
 }

@@ -2,19 +2,18 @@ import { isListeningEdition } from '../../shared/editions/config'
 import { newUserSetting } from '../../shared/learning/settings'
 import type { UserSetting } from '../../shared/records'
 import { LanguageId } from '../../shared/records/codes'
-import { appId } from './edition'
 import { userId } from './session'
 
 let current: UserSetting | undefined
 
 /** The learner's study settings; the defaults until the stored ones are loaded. */
 export function settings(): UserSetting {
-  current ??= newUserSetting(userId(), isListeningEdition(appId()))
+  current ??= newUserSetting(userId(), isListeningEdition())
   return current
 }
 
 /** Whether words are read aloud without a tap. */
-export const hearsWords = () => isListeningEdition(appId()) && settings().gameWithSound === 1
+export const hearsWords = () => isListeningEdition() && settings().gameWithSound === 1
 
 /** Without an argument, the defaults are restored. */
 export function useSettings(next?: UserSetting) {

@@ -73,7 +73,7 @@ const mutex = new Mutex()
  */
 export async function keepWord(word: Card): Promise<void> {
   const { appId } = learner().owner
-  if (!isListeningEdition(appId)) return
+  if (!isListeningEdition()) return
   const { backText, frontText } = word
   if (backText.trim().toLowerCase().includes(frontText.trim().toLowerCase())) return
   const own = learner()

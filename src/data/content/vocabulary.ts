@@ -1,7 +1,7 @@
 import { groupBy } from '../../../shared/basics/group'
 import { wordSound } from '../../../shared/basics/media'
 import { markPicture } from '../../../shared/basics/picture-marks'
-import { EditionConfig, isListeningEdition } from '../../../shared/editions/config'
+import { isListeningEdition } from '../../../shared/editions/config'
 import { subjectColors, toAvatar } from '../../../shared/learning/topic-look'
 import { setChildTopics } from '../../../shared/learning/topics'
 import { Card, Topic } from '../../../shared/records'
@@ -96,7 +96,7 @@ export const vocabulary: ContentSource = {
 async function loadSynonyms(ids: readonly Id[]): Promise<Map<string, string[]>> {
   const native = nativeLanguage()
   // Listening editions ask for the English word.
-  const typed = isListeningEdition(appId()) ? english : native
+  const typed = isListeningEdition() ? english : native
   const rows = await databases().vocabulary.query(
     `SELECT CAST(mediaId AS TEXT) AS id, words, languageId = ${typed} AS isTyped FROM Synonym
      WHERE languageId IN (${english}, ${native}) AND ${among('mediaId')}`,
@@ -218,7 +218,7 @@ async function loadCategories(): Promise<Topic[]> {
 /** The recordings of the words and, where learners hear them, of their examples. */
 const archivesOf = (id: Id) => ({
   audio: wordSound(`${id}.zip`),
-  ...(isListeningEdition(EditionConfig.appId) && { speech: `speech/words-${id}.zip` }),
+  ...(isListeningEdition() && { speech: `speech/words-${id}.zip` }),
 })
 
 /** The part of speech precedes the pronunciation, as in "verb /rʌn/". */

@@ -138,7 +138,7 @@ const settingBySetting: Merging<UserSetting> = {
   },
 }
 
-const untouched = ({ appId, userId }: Owner) => newUserSetting(userId, isListeningEdition(appId))
+const untouched = ({ userId }: Owner) => newUserSetting(userId, isListeningEdition())
 
 /** Each change waits on its own. */
 function toWaiting(

@@ -83,7 +83,7 @@ function askWord(gameType: number) {
   const asking = {
     ...deck([2, 3, 4, 5].map(word), seeded()),
     gameTypes: [gameType],
-    listening: isListeningEdition(appId()) ? { isOn: true } : undefined,
+    listening: isListeningEdition() ? { isOn: true } : undefined,
   }
   return Array.from({ length: 40 }, () => askCards([word(1)], 1, asking)[0]!)
 }

@@ -49,7 +49,7 @@ export async function prepareGame(
     gameTypes: isExamTest ? [GameType.choice] : playedTypes(settings),
     percent: learntOf(game),
     isMixed: isMixed(game, cards),
-    listening: isListeningEdition(appId()) ? { isOn: settings.gameWithSound === 1 } : undefined,
+    listening: isListeningEdition() ? { isOn: settings.gameWithSound === 1 } : undefined,
     typesAnswers: game.topic?.type === TopicType.tests,
     random,
   }

@@ -2,7 +2,6 @@ import { html, nothing } from 'lit'
 import { isListeningEdition } from '../../../shared/editions/config'
 import type { UserSetting } from '../../../shared/records'
 import { text } from '../../../shared/texts'
-import { appId } from '../../core/edition'
 import './game-types'
 import '../../widgets/controls/switch'
 
@@ -16,7 +15,7 @@ export const gameChoice = (setting: UserSetting, change: Change) => html`<app-ga
 
 /** The switches for listening exercises, in editions that have them, and for sound effects. */
 export const soundSwitches = ({ gameWithSound, usingSound }: UserSetting, change: Change) => html`${
-  isListeningEdition(appId())
+  isListeningEdition()
     ? html`<app-switch
         ?checked=${gameWithSound === 1}
         @change=${() => change({ gameWithSound: gameWithSound === 1 ? 0 : 1 })}

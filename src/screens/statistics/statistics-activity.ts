@@ -3,7 +3,6 @@ import { SourceCode } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
 import { text } from '../../../shared/texts'
 import { mostIds } from '../../../shared/wire/limits'
-import { appId } from '../../core/edition'
 import { goTo } from '../../core/places'
 import { settings } from '../../core/settings'
 import { ui } from '../../core/ui'
@@ -41,7 +40,7 @@ export class StatisticsActivity extends Activity<'statistics'> {
       statistics.about('content'),
       progress.lastAnswers(),
       boxes.allMarks(),
-      isListeningEdition(appId()) ? statistics.about('skills') : undefined,
+      isListeningEdition() ? statistics.about('skills') : undefined,
     ])
     const all = summarise(content, last, marks)
     const missing = await missingPacked(contentIdsIn(all))
