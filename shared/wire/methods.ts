@@ -151,12 +151,6 @@ export const methods = {
     { ownerId: text, parentId, since, depth: constant(int(), -100), limit: constant(int(), -1) },
     many(Topic),
   ),
-  getListedTopics: method({ ids }, many(Topic), { wireName: 'getTopics' }),
-  getTopicsOfParents: method(
-    { ownerId: constant(text, undefined), parentIds: ids, since: sinceById },
-    map(id, many(Topic)),
-    { wireName: 'getTopics' },
-  ),
   getTopicByIds: method({ ids }, many(Topic), awaited),
   /**
    * `openedId` is the topic of the current screen. `before` is the `lastUpdate` of the last topic
@@ -174,7 +168,6 @@ export const methods = {
     many(Topic),
     awaited,
   ),
-  addNewTopicServer: method({ topic: one(Topic) }, maybe(Topic), sentOnce),
   /** The card has the topic's first text. */
   updateTopic: method({ topic: one(Topic), card: one(Card) }, maybe(Topic), sentOnce),
   /** Returns a positive number if approved, -1 if not allowed, 0 if there is a conflict. */
@@ -194,9 +187,6 @@ export const methods = {
     quiet,
   ),
   getCard: method({ id: id() }, maybe(Card)),
-  addNewCardServer: method({ card: one(Card) }, maybe(Card), sentOnce),
-  /** Both maps use the local ids as keys. */
-  addNewCardServers: method({ cards: map(id, maybe(Card)) }, map(id, maybe(Card)), sentOnce),
   getCardIdsData: method({ topicIds: ids, since: constant(time(), -1) }, many(CardData)),
   /** The result also has topics without a video; their value is missing. */
   mapVideoForTopic: method(
@@ -257,21 +247,7 @@ export const methods = {
   updateObjects: method({ records: anyRecords() }, nothing, quiet),
   getMyCardIdsData: method({ userId, appId, since }, many(MyCardData), { loading: true }),
   updateMyCardData: method({ records: many(MyCardData) }, nothing),
-  getCardDailies: method(
-    { userId, appId, firstDay: time(), lastDay: time() },
-    many(CardDaily),
-    quiet,
-  ),
-  getCardDaily: method({ id: text }, maybe(CardDaily), quiet),
-  updateCardDaily: method({ id: text, status: int() }, nothing, { retries: 1, loading: true }),
-  /** `midnight` is the start of today, `day` the same date as dd/MM/yyyy. */
-  updateTodayCards: method({ userId, appId, midnight: time(), day: text }, maybe(CardDaily), quiet),
   getTopicsProgress: method({ parentId, userId, appId, since }, many(TopicProgress), quiet),
-  getTopicProgressByIds: method({ ids: list(text) }, many(TopicProgress), {
-    retries: 1,
-    loading: true,
-    wireName: 'getTopicrogress',
-  }),
   getTopicProgress: method({ userId, since: constant(time(), -1) }, many(TopicProgress), awaited),
   updateTopicProgress: method({ records: many(TopicProgress) }, nothing, {
     ...quiet,
@@ -292,18 +268,6 @@ export const methods = {
   /** Adds the counts of a game to the totals. Repeating this without a request id would count them twice. */
   updateCardUserStatistics: method({ counted: many(CardUserStatistic) }, nothing),
   getScoreData: method({ userId, appId }, maybe(ScoreData), quiet),
-  getScoreHistories: method({ userId, parentId, since: time() }, many(ScoreHistory), quiet),
-  getScoreHistoriesOfTopics: method(
-    { userId, parentIds: ids, since: sinceById },
-    map(id, many(ScoreHistory)),
-    { ...quiet, wireName: 'getScoreHistories' },
-  ),
-  getAppScoreHistories: method({ userId, appId, since: time() }, many(ScoreHistory), quiet),
-  /** Both maps use the table as key: 1 `TopicProgress`, 2 `CardProgress`, 3 `CardIdData`. */
-  onloadNewUserDatas: method(
-    { userId, appId, since: map(maybeInt, maybeTime) },
-    map(maybeInt, anyRecords<TopicProgress | CardProgress | MyCardData>()),
-  ),
 
   // Accounts and the device
   /** The password is encrypted. */
@@ -320,10 +284,6 @@ export const methods = {
     maybe(UserInfo),
     awaited,
   ),
-  loginWithProvider: method({ session: text, user: one(UserInfo), appId }, maybe(UserInfo), {
-    ...awaited,
-    wireName: 'loginWith3RD',
-  }),
   logOut: method({ session: text, userId }, nothing, awaited),
   getUserInfoForDevice: method({ userId, appId }, maybe(UserInfo), { retries: 1, online: true }),
   /** Returns 0 if saved, 1 if the name is taken, 2 if the user is unknown. */
@@ -335,7 +295,6 @@ export const methods = {
   updateUserSetting: method({ records: many(UserSetting) }, nothing, quiet),
   getUserProfiles: method({ userId, appId, since }, many(Profile), quiet),
   updateProfiles: method({ userId, records: many(Profile) }, nothing),
-  getProfile: method({ userId, appId }, maybe(Profile), awaited),
   findProfiles: method({ userId, search: text }, many(Profile), awaited),
   getFriendProfiles: method(
     { userId, friendIds: userIds, appId: plainId(), constant: constant(flag(), false) },
@@ -437,7 +396,6 @@ export const methods = {
   /** As many of those that come after this one, of which `time` is the `activeTime`. */
   getOlderConversations: method({ userId, time: time(), id: plainId() }, many(Conversation)),
   getNoteFromServer: method({ cardId: id(), appId, userId }, maybe(Note)),
-  saveNote: method({ note: one(Note) }, nothing),
 
   // Messages
   /** `newest` is the time of the newest message on the device. */
@@ -449,10 +407,6 @@ export const methods = {
   setMessageStatus: method({ ids, status: int() }, nothing),
   /** Marks new messages up to a time as seen, all or those about one object. Returns their ids. */
   seeMessages: method({ appId, until: time(), objectId: text }, ids),
-  pushNotification: method(
-    { senderId: text, receiverId: text, message: text, payload: text, gameId: text, appId },
-    int(),
-  ),
 
   // Classes and news
   getCourses: method({ since: time(), limit: constant(int(), -1) }, many(Course)),
@@ -513,4 +467,52 @@ export const methods = {
   findPictures: method({ words: text, page: int() }, list(text)),
   /** Returns JSON: the advertising networks for the platform "ios" or "android", with their weights. */
   getAds: method({ platform: text }, text),
+
+  // Methods that this app never calls
+  getListedTopics: method({ ids }, many(Topic), { wireName: 'getTopics' }),
+  getTopicsOfParents: method(
+    { ownerId: constant(text, undefined), parentIds: ids, since: sinceById },
+    map(id, many(Topic)),
+    { wireName: 'getTopics' },
+  ),
+  addNewTopicServer: method({ topic: one(Topic) }, maybe(Topic), sentOnce),
+  addNewCardServer: method({ card: one(Card) }, maybe(Card), sentOnce),
+  /** Both maps use the local ids as keys. */
+  addNewCardServers: method({ cards: map(id, maybe(Card)) }, map(id, maybe(Card)), sentOnce),
+  getCardDailies: method(
+    { userId, appId, firstDay: time(), lastDay: time() },
+    many(CardDaily),
+    quiet,
+  ),
+  getCardDaily: method({ id: text }, maybe(CardDaily), quiet),
+  updateCardDaily: method({ id: text, status: int() }, nothing, { retries: 1, loading: true }),
+  /** `midnight` is the start of today, `day` the same date as dd/MM/yyyy. */
+  updateTodayCards: method({ userId, appId, midnight: time(), day: text }, maybe(CardDaily), quiet),
+  getTopicProgressByIds: method({ ids: list(text) }, many(TopicProgress), {
+    retries: 1,
+    loading: true,
+    wireName: 'getTopicrogress',
+  }),
+  getScoreHistories: method({ userId, parentId, since: time() }, many(ScoreHistory), quiet),
+  getScoreHistoriesOfTopics: method(
+    { userId, parentIds: ids, since: sinceById },
+    map(id, many(ScoreHistory)),
+    { ...quiet, wireName: 'getScoreHistories' },
+  ),
+  getAppScoreHistories: method({ userId, appId, since: time() }, many(ScoreHistory), quiet),
+  /** Both maps use the table as key: 1 `TopicProgress`, 2 `CardProgress`, 3 `CardIdData`. */
+  onloadNewUserDatas: method(
+    { userId, appId, since: map(maybeInt, maybeTime) },
+    map(maybeInt, anyRecords<TopicProgress | CardProgress | MyCardData>()),
+  ),
+  loginWithProvider: method({ session: text, user: one(UserInfo), appId }, maybe(UserInfo), {
+    ...awaited,
+    wireName: 'loginWith3RD',
+  }),
+  getProfile: method({ userId, appId }, maybe(Profile), awaited),
+  saveNote: method({ note: one(Note) }, nothing),
+  pushNotification: method(
+    { senderId: text, receiverId: text, message: text, payload: text, gameId: text, appId },
+    int(),
+  ),
 }
