@@ -25,7 +25,7 @@ import { beginRound, currentState, finishRound, respond } from '../playing/round
 import { RunningGame } from '../playing/running-game'
 import { findTopics } from './find-topics'
 import { gameOf } from './next-game'
-import { nextOfExam, nextTest } from './next-topic'
+import { nextOfExam, nextTest } from './next-test'
 import { isTest } from './options'
 import { prepareGame } from './prepare'
 import { loadToday } from './today'

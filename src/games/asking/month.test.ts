@@ -32,7 +32,8 @@ import { logOf } from '../playing/record'
 import { answerQuestion, beginRound, nextQuestion, type Round, totalPoints } from '../playing/round'
 import { seeded } from '../testing/fixtures'
 import { gameOf, stepOf } from './next-game'
-import { nextOfExam, nextOwn, nextTopic } from './next-topic'
+import { nextOfExam } from './next-test'
+import { nextIn } from './next-topic'
 import { isTest } from './options'
 import { playableNow } from './playable'
 import { prepareGame } from './prepare'
@@ -89,20 +90,20 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-/** What home offers in a tab or, without one, in an exam. */
-async function nextOf(tab: Topic | undefined, today: Today) {
-  return tab
-    ? nextTopic(tab, await loadChildTopics(tab), today)
-    : nextOfExam(await loadRootTopics(), today)
-}
+/** What home offers in a tab. */
+const nextOf = async (tab: Topic, today: Today) => nextIn(tab, await loadChildTopics(tab), today)
 
-/** The game that the big button starts, if there is a button. */
+/** The game that the big button starts in a tab or, without one, in an exam, if there is a button. */
 async function bigGame(tab?: Topic): Promise<GameOptions | undefined> {
   const today = await loadToday()
-  const next = await nextOf(tab, today)
-  // The tabs of an exam are the folders of its tests.
-  const shelf = tab ?? (await loadRootTopics())[0]!.childTopics[0]!
-  return stepOf(today, next) && gameOf(shelf, today, next)
+  const roots = await loadRootTopics()
+  // The tabs of an exam are the folders of its tests, and have the same next step.
+  const tabs = tab ? [tab, ...roots.filter(({ id }) => id !== tab.id)] : []
+  const steps = tab
+    ? await Promise.all([...tabs, ownRootOf(TopicType.own)!].map(each => nextOf(each, today)))
+    : [await nextOfExam(roots, today)]
+  const [next] = steps
+  return stepOf(today, next) && gameOf(tab ?? roots[0]!.childTopics[0]!, today, next, steps)
 }
 
 function verdictOn(question: Question, isRight: (card: Card) => boolean): Verdict {
@@ -212,7 +213,7 @@ test('new questions do not wait for a review that a stalled line does not bring'
   connect({ fetch: () => new Promise(() => {}) })
   const today = await loadToday()
   expect(today.due).toBe(1)
-  const next = (await nextTopic(root, await loadChildTopics(root), today))!
+  const next = (await nextOf(root, today))!
   expect((await gameOf(root, today, next))?.cards).toEqual(next.cards?.slice(0, 10))
 })
 
@@ -283,7 +284,11 @@ test.each<[string, Learner, met: number, waiting: number]>([
     const met = new Set<string>()
     const visits = new Set<Topic | undefined>()
     const passages: boolean[] = []
+    let last = 0
     for await (const { day, games } of evenings(31, who, tab!)) {
+      // After two weeks, the last passage doesn't matter any more.
+      if (day > last + 14) passages.push(false, false)
+      last = day
       for (const { questions } of games) {
         const isPassage = questions[0]!.kind === 'passage'
         passages.push(isPassage)
@@ -396,7 +401,7 @@ test('own words are asked until they are half learnt, new ones and old ones, bef
   const right = new Map<string, number>()
   for (let game = 0; game < 3; game++) {
     const today = await loadToday()
-    const next = await nextOwn(folder, await loadChildTopics(folder), today)
+    const next = await nextOf(folder, today)
     const questions = await play((await gameOf(folder, today, next))!, knowing(1), seeded(game))
     for (const { id, topicId } of questions.flatMap(cardsOf)) {
       expect(topicId).toBe(own.id)

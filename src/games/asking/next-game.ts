@@ -30,13 +30,13 @@ export function stepOf(today: Today, next?: Next): Step {
 
 /**
  * The game of the big button. All but one of its questions may be due, the most urgent first, and new ones fill it up:
- * those of `next`, then `others`. Passages and tests are asked alone.
+ * those of `next`, then those of the other tabs' steps. Passages and tests are asked alone.
  */
 export async function gameOf(
   root: Topic,
   today: Today,
   next?: Next,
-  others: readonly Card[] = [],
+  others: readonly (Next | undefined)[] = [],
 ): Promise<GameOptions | undefined> {
   const { due, dueInPassages, isTimeForPassage } = today
   const isPassageDue = dueInPassages > 0 && !next?.isUrgent
@@ -47,8 +47,11 @@ export async function gameOf(
 
   const size = questionCount(settings())
   const own = next?.isAlone ? [] : (next?.cards ?? [])
+  const more = others.flatMap(other =>
+    other?.isAlone || other?.isUrgent ? [] : (other?.cards ?? []),
+  )
   // Several tabs can have the same next step.
-  const fresh = [...own, ...others].filter(
+  const fresh = [...own, ...more].filter(
     ({ id }, at, all) => all.findIndex(card => card.id === id) === at,
   )
   const urgent = next?.isUrgent ? own.slice(0, size) : []
@@ -61,8 +64,8 @@ export async function gameOf(
   const cards = [...first, ...left.slice(0, missing)]
   const spare = left.slice(missing)
   if (spare.length < size / 2 && due > countAsked(reviews)) {
-    const more = await loadReviews(2 * size, true)
-    spare.push(...more.filter(({ id }) => !cards.some(card => card.id === id)))
+    const later = await loadReviews(2 * size, true)
+    spare.push(...later.filter(({ id }) => !cards.some(card => card.id === id)))
   }
   if (!cards.length)
     return (isPassageDue && (await duePassage(root))) || (next && about(next, next.cards))

@@ -67,7 +67,7 @@ test.each([
 test('a game that other tabs fill up asks each question once, also if their next step is the same', async () => {
   const nouns = topic('Nouns')
   const next = { topic: nouns, folders: [], parent: nouns, cards: [card(1)] }
-  const others = [card(2), card(3), card(2), card(3)]
+  const others = [2, 3].map(id => ({ ...next, cards: [card(id), card(5 - id)] }))
   const today = { due: 0, dueInPassages: 0, practised: 0, reviewed: 0 }
   const standing = { ...today, isDone: false, isTimeForPassage: false }
   const { cards = [], spare = [] } = (await gameOf(nouns, standing, next, others))!

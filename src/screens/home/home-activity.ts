@@ -20,7 +20,7 @@ import { shareApp } from '../../device/store'
 import { tellMissingPart } from '../../frame/missing-part'
 import { isTutorialNew } from '../../frame/tutorial-hint'
 import { gameOf } from '../../games/asking/next-game'
-import { type Next, nextOwn, nextTopic, pathOf } from '../../games/asking/next-topic'
+import { type Next, nextIn, nextTopic, pathOf } from '../../games/asking/next-topic'
 import { loadToday, tellNothingToAsk } from '../../games/asking/today'
 import type { Found } from '../../games/asking/topics-inside'
 import { fill } from '../../widgets/tell'
@@ -232,8 +232,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
   /** If the list contains the vocabulary, that is opened when everything else was asked, in all packages. */
   protected override async more(folder: Topic, topics: readonly Topic[]) {
     const { today } = this.view
-    if (isOwn(folder)) return { next: await nextOwn(folder, topics, today) }
-    const next = await (this.extras?.nextOfExam(folder, today) ?? nextTopic(folder, topics, today))
+    const next = await (this.extras?.nextOfExam(folder, today) ?? nextIn(folder, topics, today))
     const words = topics.find(({ id }) => id === vocabularyId)
     if (next || !words || (await this.extras?.nextPackage(today))) return { next }
     try {
@@ -251,9 +250,7 @@ export class HomeActivity extends TopicListActivity<'home'> {
     if (!today) return
     sounds.play('SFX_Play.mp3')
     // When a tab has only a few new questions left, those of the others fill up the game.
-    const others = (isArriving ? [] : [...shelves.map(shelf => shelf.next), onward])
-      .filter(other => !other?.isAlone && !other?.isUrgent)
-      .flatMap(other => other?.cards ?? [])
+    const others = isArriving ? [] : [...shelves.map(shelf => shelf.next), onward]
     const game = await withLoading(() => gameOf(this.shelf.folder, today, next, others))
     if (this.signal.aborted) return
     if (!game) return tellNothingToAsk()

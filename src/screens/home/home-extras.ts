@@ -1,7 +1,7 @@
 import { EditionConfig } from '../../../shared/editions/config'
 import { hasExamScore } from '../../../shared/learning/exam-scores'
 import { speaking } from '../../../shared/learning/settings'
-import { byPriority } from '../../../shared/learning/topics'
+import { byPriority, isOwn } from '../../../shared/learning/topics'
 import { type ScoreData, Topic } from '../../../shared/records'
 import { TopicType } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
@@ -20,7 +20,8 @@ import { vocabularyRoot } from '../../data/content/vocabulary'
 import { learner } from '../../data/learner/learner'
 import { examScore } from '../../data/study/exam'
 import { storedNumber } from '../../device/preferences'
-import { type Next, nextInFolders, nextOfExam, nextTest } from '../../games/asking/next-topic'
+import { nextOfExam, nextTest } from '../../games/asking/next-test'
+import { type Next, nextInFolders } from '../../games/asking/next-topic'
 import type { Today } from '../../games/asking/today'
 import { testsIn } from '../../games/asking/topics-inside'
 import { LanguagePicker } from '../../widgets/dialogs/language-picker'
@@ -99,7 +100,8 @@ export class HomeExtras {
    */
   nextOfExam(tab: Topic, today?: Today): Promise<Next | undefined> | undefined {
     const { chosen } = this
-    if (!chosen || tab.type === TopicType.vocabulary || !testsIn([chosen]).length) return undefined
+    const isOther = isOwn(tab) || tab.type === TopicType.vocabulary
+    if (!chosen || isOther || !testsIn([chosen]).length) return undefined
     // The tabs of a package have the same next step.
     this.next ??= nextOfExam(this.packages, today)
     return this.next
