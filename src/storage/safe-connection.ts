@@ -18,6 +18,15 @@ const mostValues = 5000
  *
  * A new device has no data, so it answers requests before the databases are open, from what was
  * written so far.
+ *
+ * | The databases | `isEarly` | `isBehind` | Reads | Changes |
+ * | --- | --- | --- | --- | --- |
+ * | of a new device are being opened. | yes | no | come from `rows`. | go into `rows` and the journal; `added` tells that there are more to move. |
+ * | of an earlier visit are being opened. | no | no | wait. | are in the journal, and wait. |
+ * | are open. | no | no | come from them. | are in the journal until they are written. |
+ * | are open, but the device was too full for the journal. | no | yes | come from them. | wait until the journal is moved. |
+ *
+ * `lastNumber` and `noting` keep the order of the journal, and `catchingUp` lets only one change move it.
  */
 export function connectSafely(later: Promise<Connection>, isNew: boolean): Connection {
   const rows = { learner: rowsOf('learner'), account: rowsOf('account') }
