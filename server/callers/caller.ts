@@ -1,6 +1,7 @@
 import { createHash, createHmac } from 'node:crypto'
 import type { IncomingHttpHeaders } from 'node:http'
 import type { FastifyRequest } from 'fastify'
+import { dayMs } from '../../shared/basics/day'
 import { isPlainName, isUserName } from '../../shared/people/checks'
 import { AccountStatus, PermissionCode } from '../../shared/records/codes'
 import { fieldsHeader, markHeader, requestHeader, sessionHeader } from '../../shared/wire/headers'
@@ -131,8 +132,6 @@ export type Role = 'guest' | 'learner' | 'administrator' | 'locked' | 'ended'
 /** Callers without and with an account. */
 export const everyone: readonly Role[] = ['guest', 'learner', 'administrator']
 export const learners: readonly Role[] = ['learner', 'administrator']
-
-const dayMs = 86_400_000
 
 /** Until an account counts as one that was there before: longer than most who want to disturb others plan ahead. */
 const newForMs = 7 * dayMs

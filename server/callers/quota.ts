@@ -1,3 +1,4 @@
+import { dayMs } from '../../shared/basics/day'
 import { Refused } from '../basics/refused'
 import type { Store } from '../store/store'
 import type { Tables } from '../store/tables'
@@ -15,7 +16,6 @@ const step = 4 * 1024 * 1024
 /** A full account isn't measured more often than this. */
 const remeasureMs = 60_000
 const megabyte = 1024 * 1024
-const dayMs = 86_400_000
 /** In megabytes: what may be stored in a day from one address, since one person can open many accounts. */
 const perAddress = { most: 2000, periodMs: dayMs }
 /** So it takes many accounts to use up the share of an address. */

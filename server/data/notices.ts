@@ -1,4 +1,5 @@
 import { setTimeout } from 'node:timers/promises'
+import { dayMs } from '../../shared/basics/day'
 import { mostOpponents } from '../../shared/learning/challenges'
 import { type NoticeName, noticeEvents } from '../../shared/people/notices'
 import type { Discussion } from '../../shared/records'
@@ -19,7 +20,7 @@ import type { People } from './people'
 
 const mostTold = 100
 /** Everybody keeps the notices of a year, and so many before. */
-const yearMs = 365 * 86_400_000
+const yearMs = 365 * dayMs
 const mostOld = 100
 /** A message that follows an unseen one so soon belongs to the same burst. */
 const burstMs = 10 * 60_000

@@ -1,5 +1,6 @@
 import { readdir, rename, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { dayMs } from '../../shared/basics/day'
 import { inParts } from '../../shared/basics/group'
 import type { Id } from '../../shared/records/fields'
 import { filesIn } from '../store/file-places'
@@ -7,7 +8,6 @@ import { among } from '../store/sql'
 import type { Store } from '../store/store'
 import type { Tables } from '../store/tables'
 
-const dayMs = 86_400_000
 /** A device may have been without a network for months, with texts that name a file which it had sent before. */
 const keptMs = 365 * dayMs
 /** How often the time of a file is renewed that is named each day. */

@@ -1,3 +1,4 @@
+import { dayMs } from '../../shared/basics/day'
 import { Permission, Profile, UserInfo } from '../../shared/records'
 import { AccountStatus } from '../../shared/records/codes'
 import { type Account, type Caller, type NewSession, permissionsOf } from '../callers/caller'
@@ -10,7 +11,7 @@ import type { ServiceContext } from './context'
 /** New sessions of one account in a quarter of an hour. */
 const mostSessions = 100
 /** Devices may be without a network for months. */
-const sessionTimeoutMs = 400 * 86_400_000
+const sessionTimeoutMs = 400 * dayMs
 
 /** Begins a new session and ends the one before, which somebody may have read on a shared device. */
 export async function openSession(

@@ -1,3 +1,4 @@
+import { dayMs } from '../../shared/basics/day'
 import { groupBy, inParts } from '../../shared/basics/group'
 import { newCardUserStatistic, withStatistics } from '../../shared/learning/statistics'
 import type { CardUserStatistic } from '../../shared/records'
@@ -19,7 +20,7 @@ const topicsAtOnce = 50
 /** Cards of one request that count for what others see, who wait meanwhile: far more than a device gathers in a month. */
 const mostCounted = 10_000
 /** How often a learner's answers to the same question count for what others see. */
-const mostOfOne = { most: 20, periodMs: 86_400_000 }
+const mostOfOne = { most: 20, periodMs: dayMs }
 /** The ids of the vocabulary's words are short numbers. */
 const wordLength = 5
 

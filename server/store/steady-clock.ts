@@ -1,6 +1,6 @@
+import { dayMs } from '../../shared/basics/day'
 import type { Store } from './store'
 
-const dayMs = 86_400_000
 /** Nobody may use the service during long holidays. After a longer gap, the clock has to prove itself. */
 const longestGapMs = 30 * dayMs
 const proofMs = 7 * dayMs

@@ -1,4 +1,4 @@
-import { Day } from '../../shared/basics/day'
+import { Day, dayMs } from '../../shared/basics/day'
 import { reviewDays } from '../../shared/learning/settings'
 import { dateIn, midnightIn, offsetAt } from '../../shared/learning/time-zones'
 import { UserSetting } from '../../shared/records'
@@ -30,8 +30,6 @@ const indexes = [
   ...['AnswerOf', 'AnswerTime', 'DeviceOf', 'DeviceToken', 'GuestSession', 'MemberOf'],
   ...['MembershipOf', 'MembershipTime', 'MessageReceiver', 'MessageUnseen'],
 ]
-
-const dayMs = 86_400_000
 
 /** Names the tables of a trial's database as they are here. `done` is the number of its last upgrade. */
 export async function renameTrial(store: Store, done: number): Promise<boolean> {

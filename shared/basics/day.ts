@@ -1,4 +1,6 @@
 const hourMs = 3_600_000
+/** The usual length of a day. Where it matters that the clock is set forward or back, use `Day.add`. */
+export const dayMs = 24 * hourMs
 
 /** Calendar days of the device's time zone, for times in milliseconds. */
 export const Day = {
@@ -16,7 +18,7 @@ export const Day = {
 
   /** The number of midnights between two times. */
   between(from: number, to: number) {
-    return Math.round((Day.start(to) - Day.start(from)) / (24 * hourMs))
+    return Math.round((Day.start(to) - Day.start(from)) / dayMs)
   },
 
   isSame(a: number, b: number) {

@@ -1,4 +1,4 @@
-import { Day, formatDate } from '../basics/day'
+import { Day, dayMs, formatDate } from '../basics/day'
 import { justAfter } from '../basics/merge'
 import { type Card, CardProgress, type UserSetting } from '../records'
 import { AnswerResult, lastBox } from '../records/codes'
@@ -30,7 +30,6 @@ export interface CardAnswer {
 /** How many answers of a card are kept: the first one, which counts for the exam, and the latest. */
 const mostAnswers = 200
 
-const dayMs = 86_400_000
 
 /** How far ahead of the service's clock answers may be. Devices correct later ones before they send them. */
 export const mostAheadMs = dayMs

@@ -1,3 +1,4 @@
+import { dayMs } from '../basics/day'
 /**
  * Numbers on which the app and the service both rely. Installed apps keep those with which they were built, so the length
  * of a page stays, and the others may only grow.
@@ -10,7 +11,7 @@ export const mostNewerNotices = 100
 /** In one response. Learners can't share a topic with more of them. */
 export const mostCards = 10_000
 /** How long the service remembers requests. Devices ask about them after a restore from a backup. */
-export const requestsKeptMs = 180 * 86_400_000
+export const requestsKeptMs = 180 * dayMs
 /** In characters, in both directions. Longer messages are rejected without parsing. */
 export const maxLength = 32 * 1024 * 1024
 /** In a request: more ids than an edition has cards, and than anybody has friends. */

@@ -1,10 +1,11 @@
 import { AsyncDirective, directive } from 'lit/async-directive.js'
+import { dayMs } from '../../shared/basics/day'
 import { timeAgoLong } from '../core/time-ago'
 
 const minuteMs = 60_000
 const firstMinuteStepMs = 10_000
 /** Older times are dates, which stay as they are. */
-const changingMs = 86_400_000 + minuteMs
+const changingMs = dayMs + minuteMs
 
 /** How long ago something happened, which goes on while it shows: `<small>${ago(time)}</small>`. */
 class Ago extends AsyncDirective {
