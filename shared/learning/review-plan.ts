@@ -30,11 +30,15 @@ export interface GamesPlayed {
   readonly isTimeForPassage: boolean
 }
 
-interface Counting {
+/** What tells one game from another. */
+export interface GameFacts {
   /** The usual number of questions in a game. */
   readonly size: number
   /** The folders of the tests, under which these are stored as played, with the number of questions in the shortest. */
   readonly testFolders: ReadonlyMap<Id, number>
+}
+
+interface Counting extends GameFacts {
   /** Answers and games before this time don't matter. */
   readonly since: number
   readonly midnight: number

@@ -30,7 +30,6 @@ export interface CardAnswer {
 /** How many answers of a card are kept: the first one, which counts for the exam, and the latest. */
 const mostAnswers = 200
 
-
 /** How far ahead of the service's clock answers may be. Devices correct later ones before they send them. */
 export const mostAheadMs = dayMs
 

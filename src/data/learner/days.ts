@@ -1,6 +1,11 @@
 import { AppConstants } from '../../../shared/basics/constants'
 import { Day } from '../../../shared/basics/day'
-import { countGames, countQuestions, type GamesPlayed } from '../../../shared/learning/review-plan'
+import {
+  countGames,
+  countQuestions,
+  type GameFacts,
+  type GamesPlayed,
+} from '../../../shared/learning/review-plan'
 import { idleDay, type StudyDay, studyDays } from '../../../shared/learning/study-days'
 import { dateAt, type TimeZones, withPresentZone } from '../../../shared/learning/time-zones'
 import { KeptText } from '../../../shared/records'
@@ -23,14 +28,6 @@ export interface DayStanding extends StudyDay {
   readonly due: number
   /** How many of them belong to passages. */
   readonly dueInPassages: number
-}
-
-/** What tells one game from another. */
-export interface GameFacts {
-  /** The usual number of questions. */
-  readonly size: number
-  /** The folders of the tests, each with the number of questions in its shortest test. */
-  readonly testFolders: ReadonlyMap<Id, number>
 }
 
 /** What was studied on each day, and what is due. All of it follows from the progress with the cards. */
