@@ -16,6 +16,7 @@ import {
   tapInTab,
   test,
   toast,
+  waitOutDoubleTap,
 } from './app'
 import { startProxy } from './proxy'
 
@@ -355,10 +356,18 @@ test('an unfinished text waits for its writer, and a sent one for approval', asy
 })
 
 test('a task is answered on its own sheet, and the text waits for an account', async ({ page }) => {
-  await page.getByRole('tab', { name: 'English' }).tap()
-  await tapInTab(button(page, /^Writing/))
-  await button(page, /^Letters and stories/).tap()
-  await button(page, 'Start').tap()
+  // The same task comes each time.
+  await page.addInitScript(() => {
+    Math.random = () => 0
+  })
+  await open(page)
+  const begin = async () => {
+    await page.getByRole('tab', { name: 'English' }).tap()
+    await tapInTab(button(page, /^Writing/))
+    await button(page, /^Letters and stories/).tap()
+    await button(page, 'Start').tap()
+  }
+  await begin()
   const sheet = page.getByRole('textbox', { name: 'Write', exact: true })
   await expect(button(page, 'Send')).toHaveCount(0)
   await sheet.fill('Dear Tom')
@@ -369,6 +378,32 @@ test('a task is answered on its own sheet, and the text waits for an account', a
   await expect(message(page, 'Dear Tom')).toBeVisible()
   await button(page, 'Back').last().tap()
   await expect(sheet).toHaveValue('')
+
+  // What the account has begun is there again with what a guest adds, also after a login among the comments.
+  const sendComment = page.locator('app-talk').getByRole('button', { name: 'Send' })
+  await sheet.fill('Dear Ann')
+  await button(page, 'Back').tap()
+  await button(page, 'Ok').tap()
+  await expect(sheet).toHaveCount(0)
+  await open(page)
+  await logOut(page)
+  await begin()
+  await sheet.fill('PS: Hello')
+  await button(page, /^Comment/).tap()
+  await sendComment.tap()
+  await signIn(page, 'letter-writer')
+  await button(page, 'Back').last().tap()
+  await expect(sheet).toHaveValue('Dear Ann\n\nPS: Hello')
+
+  // What was sent from there isn't sent again, nor an empty text.
+  await button(page, /^Comment/).tap()
+  await sendComment.tap()
+  await expect(message(page, 'Dear Ann')).toBeVisible()
+  await button(page, 'Back').last().tap()
+  await waitOutDoubleTap(page)
+  await button(page, 'Send').tap()
+  await expect(sheet).toHaveValue('')
+  await expect(page.locator('app-talk')).toHaveCount(0)
 })
 
 test('a learner signs in with the social network', async ({ page }) => {

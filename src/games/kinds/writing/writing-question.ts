@@ -7,6 +7,7 @@ import { backOf } from '../../../../shared/questions/parts/sides'
 import { TalkType } from '../../../../shared/records/codes'
 import { text } from '../../../../shared/texts'
 import { tagOf } from '../../../../shared/texts/languages'
+import { on } from '../../../core/events'
 import { maySend, panels } from '../../../core/panels'
 import { tellFailure, ui } from '../../../core/ui'
 import { type Talk, talkAbout } from '../../../data/people/talk'
@@ -29,6 +30,7 @@ export class WritingQuestionView extends QuestionElement<TaskQuestion<'writing'>
   @state() private hasFocus = false
 
   private known?: Talk
+  private life = new AbortController()
 
   /** Texts are written as comments, so that others can answer. */
   private get talk() {
@@ -37,6 +39,18 @@ export class WritingQuestionView extends QuestionElement<TaskQuestion<'writing'>
     if (talk !== this.known) void talk.recallDraft().then(() => this.requestUpdate())
     this.known = talk
     return talk
+  }
+
+  override connectedCallback() {
+    super.connectedCallback()
+    this.life = new AbortController()
+    // The account's text may be longer.
+    on('OnLoginEvent', () => this.requestUpdate(), this.life.signal)
+  }
+
+  override disconnectedCallback() {
+    super.disconnectedCallback()
+    this.life.abort()
   }
 
   protected override render() {
@@ -85,13 +99,14 @@ export class WritingQuestionView extends QuestionElement<TaskQuestion<'writing'>
 
   /** Shows the text among those of others, where it stays if it can only be sent later. */
   private async send() {
-    // After a login, the account's text may be longer.
-    if (!(await maySend())) return this.requestUpdate()
+    if (!(await maySend())) return
     if (!network.isOnline) return ui.toast(text('offlineMode'))
     const { talk } = this
     const { draft } = talk
     talk.draft = ''
     this.requestUpdate()
+    // It was sent from among the comments.
+    if (!draft) return
     panels.discussion(talk.subject.parentId, TalkType.item)
     await talk.write(draft).catch(error => tellFailure(error, undefined, text('sentLater')))
   }
