@@ -223,6 +223,15 @@ test('the focus comes back when the sign for loading goes', async ({ page }) => 
   await expect(tab).toBeFocused()
 })
 
+test('a ranking tells the places', async ({ page }) => {
+  await openKit(page)
+  const list = page.locator('#people-listing app-listing')
+  await list.evaluate(element => {
+    ;(element as ListingView).ranked = true
+  })
+  await expect(list.getByRole('button', { name: /^2\s+Learner 39/ })).toBeAttached()
+})
+
 test('a page that arrives only adds its own rows to the list', async ({ page }) => {
   await openKit(page)
   const list = page.locator('#people-listing app-listing')

@@ -147,6 +147,7 @@ export class ListingView<T = unknown> extends LitElement {
       this.place = new HeldPlace(scrollerOf(this), rows, this)
     }
     this.nameRows()
+    if (this.ranked) this.numberRows()
     this.watch()
   }
 
@@ -156,6 +157,14 @@ export class ListingView<T = unknown> extends LitElement {
     if (!rows?.querySelector('.part > *') || rows.querySelector('.part > button')) return
     rows.role = 'list'
     for (const row of rows.querySelectorAll('.part > :not([role])')) row.role = 'listitem'
+  }
+
+  /** In older browsers, the counters of style sheets don't reach into the rows. */
+  private numberRows() {
+    const rows = this.rows?.querySelectorAll<HTMLElement>('.part > *') ?? []
+    for (const [index, row] of [...rows].entries()) {
+      row.style.setProperty('--place', `'${index + 1}\u2002'`)
+    }
   }
 
   /** Loads the next page when the end of the list is near. */
@@ -209,12 +218,8 @@ export class ListingView<T = unknown> extends LitElement {
       .list .part {
         gap: 1px;
       }
-      :host([ranked]) .rows {
-        counter-reset: rank;
-      }
       :host([ranked]) .part > * {
-        --item-number: counter(rank) '\\2002';
-        counter-increment: rank;
+        --item-number: var(--place);
       }
       @container (min-width: 62rem) {
         :host([ranked]) .rows {
