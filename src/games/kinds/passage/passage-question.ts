@@ -379,7 +379,7 @@ export class PassageQuestionView extends QuestionElement<PassageQuestion, Passag
           --foot-height: calc(var(--touch) + 2 * var(--space-4) + var(--safe-bottom));
         }
         /* Also for who reaches the answers with the keyboard. */
-        .panes:has(+ .foot) > .parts {
+        :host(:not([answered])) .parts {
           scroll-padding-bottom: var(--foot-height);
         }
         .panes > .parts::after {
