@@ -231,7 +231,10 @@ export class GameView extends View {
   }
 
   private async focusOnQuestion() {
+    const { response } = this
     if (this.isPassage) await this.questionElement?.updateComplete
+    // The focus goes on with the answers that the learner has given meanwhile.
+    if (this.response !== response) return
     const beginning = this.questionElement?.beginning
     if (beginning) beginning.focus({ preventScroll: true })
     else await this.focusOn('.question')
