@@ -160,24 +160,28 @@ test('whoever was cut off gets all that was written, and what they wrote arrives
 test('on a slow line, a tap on "Chat" shows that the page waits, and a second one opens no other', async ({
   browser,
 }) => {
-  test.slow()
-  const proxy = await startProxy(serviceAddress())
   await newDevice('slow-bob')
-  const ann = await newLearner(browser, 'slow-ann', 'Ann', proxy.address)
+  const ann = await newLearner(browser, 'slow-ann', 'Ann')
   await openMenu(ann, 'Friend activities')
   await ann.locator('app-empty').getByRole('button', { name: 'Add friends' }).tap()
   await ann.getByRole('searchbox').fill('slow-bob')
   await ann.getByRole('searchbox').press('Enter')
   await ann.locator('app-person', { hasText: 'slow-bob' }).tap()
+  // Waits until it stays in its place.
+  await button(ann, 'Chat').tap({ trial: true })
   const { x, y } = (await button(ann, 'Chat').boundingBox())!
-  proxy.slowDown(1500)
+  let answer = () => {}
+  const answered = new Promise<void>(resolve => (answer = resolve))
+  await ann.route('**/dataservice', async route => {
+    await answered
+    await route.continue()
+  })
   for (let taps = 0; taps < 2; taps++) await ann.touchscreen.tap(x + 20, y + 20)
   await expect(ann.getByRole('dialog', { name: 'Loading' })).toBeVisible()
   await ann.touchscreen.tap(x + 20, y + 20)
+  answer()
   await expect(ann.getByRole('dialog', { name: 'Loading' })).toBeHidden()
-  proxy.slowDown(0)
   await expect(ann.locator('app-talk')).toHaveCount(1)
-  proxy.close()
 })
 
 test('whoever was put out by a new password hears of it, and what they wrote goes out afterwards', async ({

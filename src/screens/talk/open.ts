@@ -9,7 +9,6 @@ import { conversationOf, conversationWith, othersIn, titleOf } from '../../data/
 import { watchPresence } from '../../data/people/presence'
 import { talkAbout } from '../../data/people/talk'
 import { ask } from '../../remote'
-import { noteChange } from '../../widgets/controls/double-tap'
 import { fill } from '../../widgets/tell'
 import './comment'
 import './subject'
@@ -50,18 +49,23 @@ export async function openReplies(about: Id | Discussion, replyId?: Id) {
   })
 }
 
-export const openChat = (person: Profile) => openFound(() => conversationWith(person))
-export const openConversation = (id: Id) => openFound(() => conversationOf(id))
+export const openChat = (person: Profile) =>
+  openFound(person.userId, () => conversationWith(person))
+export const openConversation = (id: Id) => openFound(id, () => conversationOf(id))
 
-async function openFound(find: () => Promise<Conversation | undefined>) {
-  // A double tap would open it twice.
-  noteChange()
+/** The ids of those for whose chats the page waits. Until it shows that, they can be tapped again. */
+const opening = new Set<string>()
+
+async function openFound(id: string, find: () => Promise<Conversation | undefined>) {
+  if (opening.has(id)) return
+  opening.add(id)
   await attempt(async () => {
     const conversation = await withLoading(find)
     // It goes with the account of either learner.
     if (conversation) showChat(conversation)
     else ui.toast(text('personGone'))
   }, text('personGone'))
+  opening.delete(id)
 }
 
 export function showChat(conversation: Conversation) {
