@@ -386,6 +386,7 @@ test('a task is answered on its own sheet, and the text waits for an account', a
   // What the account has begun is there again with what a guest adds, also after a login among the comments.
   const sendComment = page.locator('app-talk').getByRole('button', { name: 'Send' })
   await sheet.fill('Dear Ann')
+  await waitOutDoubleTap(page)
   await button(page, 'Back').tap()
   await button(page, 'Ok').tap()
   await expect(sheet).toHaveCount(0)
