@@ -77,7 +77,7 @@ export interface GameChanges {
 
 /**
  * Computes all changes after a practice. They depend only on the log and the learner's data, so an
- * interrupted game can be saved later with the same result.
+ * interrupted game can be saved later with the same result. Only after the clock was set back, answers get other times.
  */
 export function changesAfter(log: GameLog, learner: Learner): GameChanges {
   const time = endOf(log)
