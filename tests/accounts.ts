@@ -28,8 +28,9 @@ export async function register(page: Page, account: string, name = account) {
   await waitOutDoubleTap(page)
   const greeting = toast(page, `Hello ${name}`)
   await button(page, 'Register').tap()
-  await greeting
+  // If the account is taken, since another test has the same one, the panel stays and no greeting comes.
   await expect(page.locator('app-login')).toHaveCount(0)
+  await greeting
 }
 
 export async function signUp(page: Page, account: string, name?: string) {

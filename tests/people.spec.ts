@@ -160,12 +160,12 @@ test('whoever was cut off gets all that was written, and what they wrote arrives
 test('on a slow line, a tap on "Chat" shows that the page waits, and a second one opens no other', async ({
   browser,
 }) => {
-  await newDevice('slow-bob')
-  const ann = await newLearner(browser, 'slow-ann', 'Ann')
+  await newDevice('suggested-bob')
+  const ann = await newLearner(browser, 'chatting-ann', 'Ann')
   await openMenu(ann, 'Friend activities')
   await ann.locator('app-empty').getByRole('button', { name: 'Add friends' }).tap()
-  // Strangers are suggested at once. A search would replace the list, perhaps just when it is tapped.
-  await ann.locator('app-person', { hasText: 'slow-bob' }).tap()
+  // Some of the service's learners are suggested, which may be any. A search would replace them, perhaps just at the tap.
+  await ann.locator('app-person').first().tap()
   let answer = () => {}
   const answered = new Promise<void>(resolve => (answer = resolve))
   await ann.route('**/dataservice', async route => {
