@@ -34,7 +34,9 @@ class Connection {
   prepare(sql: string) {
     let statement = this.statements.get(sql)
     if (!statement) {
-      statement = this.database.prepare<Bound[]>(sql)
+      // With a plain `LIMIT ?`, SQLite would plan the statement anew each time that it runs, which can take longer than
+      // reading the rows.
+      statement = this.database.prepare<Bound[]>(sql.replaceAll('LIMIT ?', 'LIMIT +?'))
       this.statements.set(sql, statement)
     }
     return statement
