@@ -114,7 +114,9 @@ function attempt<T>(sql: string, run: () => T): T {
     return run()
   } catch (error) {
     const [, table] = /(?:FROM|INTO) (\w+)/i.exec(sql) ?? []
-    throw new StorageError('statement', `${table}: ${error}`)
+    // What a full device refuses isn't wrong, and is tried again.
+    const problem = fullErrors.test(String(error)) ? 'full' : 'statement'
+    throw new StorageError(problem, `${table}: ${error}`)
   }
 }
 

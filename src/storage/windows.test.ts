@@ -211,6 +211,25 @@ test('a hidden window that gets the files first makes what an ended one has left
   expect(await browser.until(read(used))).toEqual(['new', 'later'])
 })
 
+test('what an ended window has left on a full device waits for room', async () => {
+  const [ended, used] = [await openPage(browser), await openPage(browser)]
+  // More than SQLite has kept room for.
+  const ids = Array.from({ length: 200 }, (_, at) => `a${at}`)
+  const writeAll = (page: Page, letter: string) =>
+    notes(page).save(ids.map(id => page.Note.create({ id, noteContent: letter.repeat(4000) })))
+  await browser.until(writeAll(used, 'x'))
+  void writeAll(ended, 'y')
+  await browser.pass(100)
+  for (const { window } of [ended, used]) window.kill()
+  browser.room = 0
+  const next = await openPage(browser)
+  const letters = async () => new Set((await browser.until(read(next))).map(text => text[0]))
+  expect(await letters()).toEqual(new Set('x'))
+  browser.room = Number.POSITIVE_INFINITY
+  await browser.until(write(next, 'b'))
+  expect(await letters()).toEqual(new Set('yb'))
+})
+
 /** The answers of a game, of which one card each was right. */
 const gameOf = ({ logOf }: Page, id: string, count: number) =>
   logOf(
