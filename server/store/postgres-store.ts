@@ -1,5 +1,6 @@
 import { setTimeout } from 'node:timers/promises'
 import pg from 'pg'
+import { inParts } from '../../shared/basics/group'
 import type { Value } from '../../shared/records/row'
 import { Refused, Unavailable } from '../basics/refused'
 import { among, toPostgres } from './sql'
@@ -51,6 +52,8 @@ const reached = <T>(answer: Promise<T>) =>
 
 /** A connection without any answer for so long counts as broken. */
 const timeoutMs = 30_000
+/** Statements that are sent at once, so that none waits for so long. */
+const mostTogether = 1000
 /** For what another transaction has locked. Whoever waits longer tries again later, and leaves the connection to others. */
 const lockTimeoutMs = 3000
 /** A transaction that asks nothing for so long belongs to a process that hangs or lost its network. */
@@ -126,8 +129,10 @@ export class PostgresStore extends Store<Connection> {
   }
 
   async runAll(sql: string, rows: readonly (readonly Argument[])[]) {
-    // Within a transaction they are sent together and run one after the other.
-    await Promise.all(rows.map(row => this.run(sql, ...row)))
+    // Within a transaction they are sent together and run one after the other, so the last ones wait for the others.
+    for (const part of inParts(rows, mostTogether)) {
+      await Promise.all(part.map(row => this.run(sql, ...row)))
+    }
   }
 
   async define(sql: string) {
