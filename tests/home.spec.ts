@@ -50,6 +50,10 @@ test('three full games make a day, and on a later one they ask what is due', asy
   const status = page.locator('app-result footer')
   const big = page.locator('app-next-step .big').first()
   await page.clock.install({ time: new Date(2027, 2, 10, 18) })
+  // Otherwise a passage comes now and then, which is a game of its own.
+  await page.addInitScript(() => {
+    Math.random = () => 0.5
+  })
   await open(page)
   await button(page, /^Start now Animal champions/).tap()
   await answerAll(page, 10)
@@ -62,12 +66,7 @@ test('three full games make a day, and on a later one they ask what is due', asy
   await answerAll(page, 10)
   await button(page, 'Home').tap()
   await big.tap()
-  await expect(page.locator('app-question').first()).toBeVisible()
-  // After two of them, a text may come, which is a game of its own.
-  if (await page.locator('app-passage-question').isVisible()) {
-    await answerRight(page)
-    await button(page, 'Continue').tap()
-  } else await answerAll(page, 10)
+  await answerAll(page, 10)
   await expect(status).toContainText('Done for today')
   await button(page, 'Home').tap()
   await expect(page.getByRole('status').getByText('Done for today').first()).toBeVisible()
