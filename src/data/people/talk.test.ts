@@ -313,8 +313,17 @@ test('what a guest types is added to the text that the account has begun there, 
   const asGuest = talkAbout(about)
   asGuest.draft = 'hi'
   for (const name of ['feedback', 'report 1']) await keepDraft('guest', name, '["by a guest"]')
+  // These are texts, though they are JSON too.
+  const quoted = ['"hello"', '[0, 1]']
+  for (const typed of quoted) {
+    await keepDraft(ann.userId, typed, 'Is it this?')
+    await keepDraft('guest', typed, typed)
+  }
 
   await moveDrafts('guest', ann.userId)
+  for (const typed of quoted) {
+    expect(await keptDraft(ann.userId, typed)).toBe(`Is it this?\n\n${typed}`)
+  }
   beginSession(user())
   const talk = asGuest.afterLogin()
   expect(talk.draft).toBe('hi')

@@ -64,9 +64,12 @@ export async function draftSubjects(author: string): Promise<ReadonlySet<string>
   return new Set(rows.map(({ id }) => id!.slice(start.length)))
 }
 
-/** What forms keep is JSON. Two of them can't be joined, so the account's stays. */
+/**
+ * What forms keep is the JSON of their texts. Two of them can't be joined, so the account's stays. A comment such as
+ * "[0, 1]" is no form.
+ */
 const withTyped = (own: string, guests: string) =>
-  /^["[{]/.test(guests) && parseJson(guests) ? own : `${own}\n\n${guests}`
+  /^[[{](null|")/.test(guests) && parseJson(guests) ? own : `${own}\n\n${guests}`
 
 /** Gives all that a guest has typed to the account with which they go on, also what was typed before the app was closed. */
 export async function moveDrafts(guest: string, account: string) {
