@@ -47,6 +47,15 @@ test('screens can be used with keys and screen readers', async ({ page }) => {
   await expect(told.getByRole('math', { name: 'F = m times a' })).toBeAttached()
   await check(page, 'explanation')
 
+  // Buttons say to which formula they belong.
+  await open(page)
+  await tapInTab(button(page, /^Mathematics/))
+  await tapInTab(button(page, /^Numbers/))
+  await tapInTab(button(page, 'See all: Adding fractions'))
+  for (const name of ['Discussion', 'Show more']) {
+    await expect(button(page, `${name}, Work out 1 over 2 + 1 over 4.`)).toBeVisible()
+  }
+
   await open(page)
   await button(page, /^Review calendar/).tap()
   await expect(heading(page, 'Review calendar')).toBeVisible()

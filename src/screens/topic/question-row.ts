@@ -1,5 +1,6 @@
-import { css, html, LitElement, nothing } from 'lit'
+import { css, html, LitElement, nothing, type PropertyValues } from 'lit'
 import { customElement, property, state } from 'lit/decorators.js'
+import { isMath } from '../../../shared/basics/is-math'
 import { mediaAddress, withPictures } from '../../../shared/basics/media'
 import { plainText } from '../../../shared/basics/plain-text'
 import { discussedAs } from '../../../shared/learning/own-cards'
@@ -20,7 +21,7 @@ import '../../widgets/media/markup'
 import '../../widgets/media/picture'
 import { tell } from '../../widgets/tell'
 
-/** So many words of a question tell screen readers which one a button belongs to. */
+/** So many words of a question tell screen readers which one a button belongs to. Formulas need twice as many. */
 const wordsToName = 8
 
 /** A question with its answer and the learner's last results. */
@@ -34,6 +35,8 @@ export class QuestionRow extends LitElement {
   @property({ type: Boolean }) secret = false
 
   @state() private comments = 0
+  /** The question as it is said if it has formulas, once these are drawn. */
+  @state() private inWords = ''
 
   constructor() {
     super()
@@ -56,7 +59,10 @@ export class QuestionRow extends LitElement {
     const shown = plainText(
       (isSecret && isHeard ? text('listeningSkill') : front.text) || answer || text('question'),
     )
-    const about = shown.split(' ', wordsToName).join(' ')
+    const { inWords } = this
+    const about = inWords
+      ? inWords.split(' ', 2 * wordsToName).join(' ')
+      : shown.split(' ', wordsToName).join(' ')
     const images = new Set([front.image, back.image].filter(Boolean))
     return html`${
       images.size
@@ -98,6 +104,15 @@ export class QuestionRow extends LitElement {
         </button>
         </div>
       </div>`
+  }
+
+  protected override updated(changed: PropertyValues<this>) {
+    if (changed.has('card')) void this.sayFormulas()
+  }
+
+  private async sayFormulas() {
+    const first = [...this.renderRoot.querySelectorAll('app-markup')].find(({ text }) => text)
+    this.inWords = first && isMath(first.text) ? await first.said() : ''
   }
 
   /** The results differ in shape as well as colour. */

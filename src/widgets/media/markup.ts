@@ -1,7 +1,7 @@
 import { css, html, LitElement, type PropertyValues } from 'lit'
 import { customElement, property, query } from 'lit/decorators.js'
 import { isMath } from '../../../shared/basics/is-math'
-import { isDrawable, shortText, withoutTags } from '../../../shared/basics/plain-text'
+import { isDrawable, plainText, shortText, withoutTags } from '../../../shared/basics/plain-text'
 import { within } from '../../../shared/basics/within'
 import { rightToLeft } from '../../../shared/texts'
 import { keepMedia, mediaSource } from '../../data/media/files'
@@ -63,6 +63,7 @@ export class Markup extends LitElement {
 
   private keepsSwipes = false
   private drawing?: Promise<unknown>
+  private typesetting?: Promise<void>
 
   protected override render() {
     return html`<div class=${this.brief ? 'cut' : ''} dir="auto"></div>`
@@ -73,6 +74,17 @@ export class Markup extends LitElement {
     const content = contentOf(this.text, this.lang)
     if (content) this.show(content)
     else this.drawing = this.showLater()
+  }
+
+  /** The text as it is said, with formulas in words. Waits until they are drawn, however long that takes. */
+  async said() {
+    await this.updateComplete
+    await this.typesetting
+    const copy = this.place.cloneNode(true) as HTMLElement
+    for (const formula of copy.querySelectorAll('mjx-container')) {
+      formula.replaceWith(formula.querySelector('math')?.getAttribute('aria-label') ?? '')
+    }
+    return plainText(copy.innerHTML)
   }
 
   private async showLater() {
@@ -109,7 +121,8 @@ export class Markup extends LitElement {
     content.append(...this.place.childNodes)
     this.place.append(content)
     content.className = 'waiting'
-    await within(timeoutMs, this.typeset(content), undefined)
+    this.typesetting = this.typeset(content)
+    await within(timeoutMs, this.typesetting, undefined)
     content.className = ''
   }
 
