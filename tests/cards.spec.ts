@@ -73,6 +73,10 @@ test('a card gets pictures and wrong answers, is corrected and deleted', async (
   // On a phone on its side, the answer has to be in sight too.
   await page.setViewportSize({ width: 844, height: 390 })
   await expect(field(page, 'Answer')).toBeInViewport({ ratio: 1 })
+  // On a small one with its keyboard open, each side needs the whole width.
+  await page.setViewportSize({ width: 360, height: 340 })
+  const { width } = (await field(page, 'Question').boundingBox())!
+  expect(width).toBeGreaterThan(360 / 2)
   await page.setViewportSize({ width: 390, height: 844 })
   await addPicture(page, 0)
   await field(page, 'Answer').fill('Palau')

@@ -214,8 +214,8 @@ export class CardEditor extends Dialog {
           align-content: start;
         }
       }
-      /* Both sides are in sight on a phone on its side. */
-      @media (max-height: 30rem) and (orientation: landscape) {
+      /* Both sides are in sight on a phone on its side. One that stands may be as low with its keyboard open. */
+      @media (max-height: 30rem) and (min-width: 34rem) {
         .fields {
           --card-columns: 2;
           --least-side: 8rem;

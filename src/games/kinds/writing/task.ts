@@ -236,8 +236,8 @@ export class TaskView extends LitElement {
           padding: 0;
         }
       }
-      /* On a phone in landscape, the text needs the height. */
-      @media (max-height: 30rem) and (orientation: landscape) {
+      /* On a phone in landscape, the text needs the height. One that stands may be as low with its keyboard open. */
+      @media (max-height: 30rem) and (min-width: 34rem) {
         .ways {
           flex: none;
           flex-direction: row;
