@@ -86,7 +86,7 @@ export class TopicChanges {
   async saveTopics(caller: Caller, records: readonly Topic[]) {
     for (const sent of await this.changed(caller, this.tables.topics, records)) {
       const { mark, isNew, userId } = await this.authorise(caller, sent.id)
-      const record = await this.withoutLostApproval(sent)
+      const record = await this.withoutLostApproval(caller, sent)
       const { id, parentId } = record
       await this.mustFit(parentId, id)
       await this.tables.topics.save(await this.withOwners(caller, [record]), mark)
@@ -101,14 +101,18 @@ export class TopicChanges {
    * After a restore from a backup, devices send topics as public that aren't public any more. These wait for approval
    * again, where their authors had first sent them.
    */
-  private async withoutLostApproval(topic: Topic): Promise<Topic> {
+  private async withoutLostApproval(caller: Caller, topic: Topic): Promise<Topic> {
     const { id, parentId, status, type } = topic
     const { deleted, published, shared, waiting } = TopicStatus
     if (isOwn(topic)) {
-      if (status !== shared || (await this.sharedCopy(id!))) return topic
+      if (status !== shared) return topic
+      const sql = 'SELECT status FROM Topic WHERE id = ?'
+      const before = (await this.store.first<{ status: number }>(sql, id))?.status
+      // Only administrators accept what waits, also if an earlier form of it was accepted.
+      if (before === waiting && !caller.isAdmin) return { ...topic, status: waiting }
       // What was taken back since isn't offered to all again: the row still tells that it was shared, or is deleted.
-      const sql = `SELECT 1 FROM Topic WHERE id = ? AND status IN (${[shared, deleted]})`
-      return (await this.store.first(sql, id)) ? topic : { ...topic, status: waiting }
+      const isKnown = before === shared || before === deleted || (await this.sharedCopy(id!))
+      return isKnown ? topic : { ...topic, status: waiting }
     }
     const isAccepted = isTask(topic) && status === published && !isRejected(topic)
     if (!isAccepted || (await this.isPublished(id))) return topic

@@ -260,6 +260,17 @@ test('a shared card set that the backup lacks waits for approval again', async (
   ])
   await approve()
   expect(await statuses()).toEqual(accepted)
+
+  const tides = (await author.learner().ownTopics.load()).find(({ id }) => id === topic.id)!
+  await author.shareOwnTopic(tides)
+  await meet(author)
+  await backUp()
+  await approve()
+  expect(await statuses()).toEqual(accepted)
+  await restore()
+  expect(await statuses(), 'while it waited again').toContainEqual(['Tides', waiting])
+  await approve()
+  expect(await statuses()).toEqual(accepted)
 })
 
 test('a restore in the middle of a synchronisation is noticed too', async () => {
