@@ -388,14 +388,19 @@ test('on a small screen, the question stays visible with both answers', async ({
 })
 
 test('with large text on a small phone, what the learner did can be read', async ({ page }) => {
-  await page.setViewportSize({ width: 320, height: 568 })
   await setTextSize(page, 32)
-  await page.goto(`${address}?game=5`)
-  const { sentences } = await question(page)
-  await answerRight(page)
-  const sentence = page.getByText(sentences[0]!)
-  await expect(sentence).toBeVisible()
-  await expect(sentence).toBeInViewport({ ratio: 1 })
+  for (const [width, height] of [
+    [844, 390],
+    [320, 568],
+  ] as const) {
+    await page.setViewportSize({ width, height })
+    await page.goto(`${address}?game=5`)
+    const { sentences } = await question(page)
+    await answerRight(page)
+    const sentence = page.getByText(sentences[0]!)
+    await expect(sentence).toBeVisible()
+    await expect(sentence).toBeInViewport({ ratio: 1 })
+  }
 
   await page.goto(`${address}?game=19`)
   await page.locator('app-question').evaluate(element => {

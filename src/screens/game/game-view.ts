@@ -204,7 +204,9 @@ export class GameView extends View {
       void this.fit()
     } else if (changed.has('answered')) {
       void this.showFeedback().then(() => {
-        if (this.isPassage) this.questionElement?.seenPart?.scrollIntoView({ block: 'nearest' })
+        const question = this.answered ? this.questionElement : undefined
+        const part = question?.seenPart
+        if (part !== question?.lastElementChild) part?.scrollIntoView({ block: 'nearest' })
       })
     }
   }

@@ -22,6 +22,33 @@ const doubleTapMs = 400
 /** A movement of fewer pixels counts as a tap. */
 const shortestDrag = 8
 
+/**
+ * With large text on a phone, one line is seen at a time, so that there is room for the words. After the answer, the
+ * whole sentence stands below it.
+ */
+const oneLine = css`
+  .front {
+    flex: none;
+    min-height: 0;
+  }
+  .front p,
+  .line.later {
+    display: none;
+  }
+  .sheet {
+    flex: none;
+    height: calc(1.25 * var(--pitch));
+    overflow: auto;
+  }
+  .answer.given {
+    display: flex;
+    visibility: visible;
+    border-color: var(--color-right);
+    background: var(--color-right-soft);
+    color: var(--color-text);
+  }
+`
+
 interface Drag {
   word: number
   startX: number
@@ -39,7 +66,8 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
   protected override nextControl = '.pool button:enabled'
 
   override get seenPart() {
-    return this.lastMark
+    const sentence = this.renderRoot.querySelector('.answer')!
+    return getComputedStyle(sentence).visibility === 'visible' ? sentence : this.lastMark
   }
 
   @state() private drag?: Drag
@@ -273,22 +301,6 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
           text-align: start;
         }
       }
-      /* With large text on a small phone, one line is seen at a time, so that there is room for the words. */
-      @container (max-width: 14rem) {
-        .front {
-          flex: none;
-          min-height: 0;
-        }
-        .front p,
-        .line.later {
-          display: none;
-        }
-        .sheet {
-          flex: none;
-          height: calc(1.25 * var(--pitch));
-          overflow: auto;
-        }
-      }
       .line,
       .pool {
         display: flex;
@@ -377,15 +389,11 @@ export class OrderQuestionView extends QuestionElement<OrderQuestion, readonly n
       .given:only-child {
         display: none;
       }
-      /* Where one line is seen at a time, the whole sentence stands below it. */
       @container (max-width: 14rem) {
-        .answer.given {
-          display: flex;
-          visibility: visible;
-          border-color: var(--color-right);
-          background: var(--color-right-soft);
-          color: var(--color-text);
-        }
+        ${oneLine}
+      }
+      @media (max-height: 14rem) {
+        ${oneLine}
       }
     `,
   ]
