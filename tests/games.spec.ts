@@ -676,7 +676,7 @@ test('with large text, questions, answers and tiles keep their words whole', asy
   await expect(choices(page).first()).toHaveText('Liechtenstein')
   await expectNone(() => misfits(page), 'answers')
   const text = 'What are responsibilities?'
-  for (const game of [4, 17]) {
+  for (const game of [4, 17, 18, 19]) {
     await page.goto(`${address}?game=${game}`)
     await page.locator('app-question').evaluate((element, text) => {
       const asked = element as unknown as { question: ChoiceQuestion }

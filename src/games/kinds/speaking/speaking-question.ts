@@ -14,7 +14,7 @@ import { controls } from '../../../widgets/controls/controls'
 import '../../../widgets/controls/icon-button'
 import { wordLine } from '../../../widgets/media/markup'
 import { sanitise } from '../../../widgets/media/sanitise'
-import { fillsHeight } from '../../parts/card-look'
+import { fillsHeight, longestWordOf } from '../../parts/card-look'
 import { QuestionElement } from '../../parts/question-element'
 import '../../parts/side'
 import '../writing/task'
@@ -55,7 +55,7 @@ export class SpeakingQuestionView extends QuestionElement<TaskQuestion<'speaking
     const { card, front } = question
     const isRead =
       speech.isHere && sentences.length > 0 && canSpeak(sentences[0]!.text, front.language)
-    return html`<app-task .card=${card} ?answered=${answered} @done=${() => this.respond(true)}>
+    return html`<app-task style=${longestWordOf([front.text])} .card=${card} ?answered=${answered} @done=${() => this.respond(true)}>
       ${isRead ? this.reader() : nothing}
       ${
         sentences.length && !front.image && !front.sound

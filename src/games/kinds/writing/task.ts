@@ -21,7 +21,7 @@ import type { Stars } from '../../../widgets/controls/stars'
 import '../../../widgets/media/markup'
 import { tell } from '../../../widgets/tell'
 import { whileConnected } from '../../../widgets/while-connected'
-import { asked, fillsHeight } from '../../parts/card-look'
+import { asked, fillsHeight, fitted } from '../../parts/card-look'
 import { LookTime } from '../../parts/look-time'
 
 /** Prevents repeated votes; it is reset when the app is closed. */
@@ -29,7 +29,8 @@ const rated = perSession(() => new Set<Id>())
 
 /**
  * A text for speaking or writing, with its author, rating and comments. The slot `work` is for what the
- * learner does with it, and `send` for a button beside the one to continue. Fires `done` when the learner continues.
+ * learner does with it, and `send` for a button beside the one to continue. Set `style=${longestWordOf([text])}`. Fires
+ * `done` when the learner continues.
  */
 @customElement('app-task')
 export class TaskView extends LitElement {
@@ -163,7 +164,7 @@ export class TaskView extends LitElement {
         flex: 1 0 auto;
         align-content: start;
         gap: var(--space-4);
-        font-size: max(1rem, 0.7 * var(--question-size));
+        font-size: ${fitted('max(1rem, 0.7 * var(--question-size))')};
         font-weight: 400;
         line-height: 1.6;
         text-align: start;

@@ -58,12 +58,13 @@ export class WritingQuestionView extends QuestionElement<TaskQuestion<'writing'>
     const { draft } = this.talk
     const count = draft.match(/\S+/g)?.length ?? 0
     return html`<app-task
+      style=${longestWordOf([front.text])}
       .card=${card}
       ?answered=${this.answered}
       ?busy=${this.hasFocus || draft !== ''}
       @done=${() => this.respond(true)}
     >
-      <app-side class=${front.image ? 'pictured' : ''} style=${longestWordOf([front.text])} zoom .side=${front}></app-side>
+      <app-side class=${front.image ? 'pictured' : ''} zoom .side=${front}></app-side>
       ${
         card.backText
           ? html`<app-expander heading=${text('example')}>
