@@ -13,6 +13,7 @@ import {
   toast,
   waitOutDoubleTap,
 } from './app'
+import { expectNone, misfits, setTextSize } from './axe'
 import { startProxy } from './proxy'
 
 /** Answers the questions, starting with this one. */
@@ -82,6 +83,22 @@ test('two learners play the same questions, and the connection of one of them is
   await expect(button(page, /duel-rob/)).toBeVisible()
   await opponent.context().close()
   proxy.close()
+})
+
+test('a low laptop shows two rows of opponents, and large text keeps long names whole', async ({
+  page,
+}) => {
+  for (const name of ['eve', 'joe', 'kim', 'lea', 'max']) await newDevice(`rows-${name}`)
+  await page.setViewportSize({ width: 1280, height: 650 })
+  await signUp(page, 'rows-ann', 'Ann Christopherson')
+  await button(page, 'Challenge').tap()
+  await expect(page.locator('app-opponent').nth(5)).toBeInViewport({ ratio: 1 })
+  await page.setViewportSize({ width: 390, height: 844 })
+  await setTextSize(page, 32)
+  const name = page.locator('app-versus').getByText('Ann Christopherson')
+  await expect(name).toBeInViewport({ ratio: 1 })
+  const broken = async () => (await misfits(page)).filter(word => word === 'Christopherson')
+  await expectNone(broken, 'the board')
 })
 
 test('a new challenge that a call has interrupted reaches nobody', async ({ page }) => {

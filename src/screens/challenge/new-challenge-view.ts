@@ -429,8 +429,13 @@ export class NewChallengeView extends View {
         }
         .choice {
           /* Two rows fit above the foot. */
-          --opponent-height: clamp(8rem, 50dvh - 15rem, 12.75rem);
+          --opponent-height: clamp(7rem, 50dvh - 13rem, 12.75rem);
+          grid-template-columns: repeat(2, minmax(0, 1fr));
+          align-items: center;
           gap: var(--space-4);
+        }
+        .choice > :not(app-segments, app-search) {
+          grid-column: 1 / -1;
         }
         footer {
           display: grid;

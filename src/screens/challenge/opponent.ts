@@ -67,6 +67,7 @@ export class Opponent extends LitElement {
       }
       span {
         --largest: 1em;
+        --smallest: 11px;
         font-weight: var(--weight-bold);
         overflow-wrap: anywhere;
       }

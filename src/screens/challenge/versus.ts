@@ -132,7 +132,7 @@ export class Versus extends LitElement {
     }
     strong {
       --largest: var(--name-size, var(--text-s));
-      --smallest: min(var(--text-xs), 0.8em);
+      --smallest: min(12px, 0.8em);
       --lines: 2;
       max-width: 100%;
       font-weight: var(--weight-bold);
