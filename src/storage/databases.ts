@@ -36,7 +36,7 @@ import { CardType } from '../../shared/records/codes'
  * | Database | Id | Made in `src/` |
  * | --- | --- | --- |
  * | both | last journal entry, last journal numbers | `storage/engine.ts` |
- * | learner | chosen topic, counted cards, done day, done tasks, recorded game, each with the edition and the learner | `data/learner/kept-texts.ts` |
+ * | learner | chosen topic, counted cards, done tasks, recorded game, each with the edition and the learner | `data/learner/kept-texts.ts` |
  * | learner | test, with the edition, the learner and the test | `data/study/open-questions.ts` |
  * | learner | suspended questions, with the edition | `data/learner/due-reviews.ts` |
  * | learner | time zones | `data/learner/days.ts` |

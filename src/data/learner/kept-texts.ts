@@ -1,7 +1,7 @@
 import { KeptText } from '../../../shared/records'
 import type { Owner } from '../sync/owner'
 
-type Name = 'chosen topic' | 'counted cards' | 'done day' | 'done tasks' | 'recorded game' | 'test'
+type Name = 'chosen topic' | 'counted cards' | 'done tasks' | 'recorded game' | 'test'
 
 /** What this device remembers for the learner, by name. It isn't synchronised. */
 export class KeptTexts {

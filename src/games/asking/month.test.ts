@@ -371,19 +371,6 @@ test('three reviews from the calendar are the work of a day, and stay so with an
   expect((await loadToday()).isDone).toBe(true)
 })
 
-test('whoever is done for the day stays so with larger games', async () => {
-  useDatabases(await openMemoryDatabases(content))
-  beginAsGuest('guest')
-  const [tab] = await loadRootTopics()
-  const who = { ...usual, gamesOn: always(3) }
-  for await (const _ of evenings(1, who, tab!)) expect((await loadToday()).isDone).toBe(true)
-  onTestFinished(() => useSettings())
-  await learner().settings.change({ numberQuestion: 25 })
-  expect((await loadToday()).isDone).toBe(true)
-  vi.setSystemTime(new Date(2026, 2, 10, 7))
-  expect((await loadToday()).isDone).toBe(false)
-})
-
 test('the big button goes on with the subject that the learner has chosen', async () => {
   useDatabases(await openMemoryDatabases(content))
   beginAsGuest('guest')

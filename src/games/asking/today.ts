@@ -1,11 +1,6 @@
 import { Day } from '../../../shared/basics/day'
 import { hasExamScore } from '../../../shared/learning/exam-scores'
-import {
-  countGames,
-  type GameFacts,
-  type GamesPlayed,
-  gamesPerDay,
-} from '../../../shared/learning/review-plan'
+import { countGames, type GameFacts, gamesPerDay } from '../../../shared/learning/review-plan'
 import type { Topic } from '../../../shared/records'
 import { CardType } from '../../../shared/records/codes'
 import { text } from '../../../shared/texts'
@@ -51,20 +46,9 @@ export async function loadToday(): Promise<Today> {
   return {
     ...standing,
     ...(mixesPassages() && { dueInPassages: 0 }),
-    isDone: await isDayDone(games),
+    isDone: Math.round(games.today) >= gamesPerDay,
     isTimeForPassage: games.isTimeForPassage,
   }
-}
-
-/** Whoever was done today stays so, since larger games in the settings are for those that follow. */
-async function isDayDone({ today }: GamesPlayed) {
-  if (!today) return false
-  const { kept } = learner()
-  const day = String(Day.start(Date.now()))
-  const wasDone = (await kept.load('done day')) === day
-  if (wasDone || Math.round(today) < gamesPerDay) return wasDone
-  await kept.save('done day', day).catch(console.warn)
-  return true
 }
 
 /** On a first visit, the content may still be on its way, but its topics are here. */
