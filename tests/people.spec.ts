@@ -179,6 +179,21 @@ test('on a slow line, a tap on "Chat" shows that the page waits, and a second on
   answer()
   await expect(ann.getByRole('dialog', { name: 'Loading' })).toBeHidden()
   await expect(ann.locator('app-talk')).toHaveCount(1)
+
+  // If no answer comes, the page doesn't wait for ever, and another tap asks again.
+  await button(ann, 'Back').last().tap()
+  await ann.clock.install()
+  let asked = 0
+  await ann.route('**/dataservice', async route => {
+    const isLost = route.request().postData()?.includes('|getConversation|') && ++asked === 1
+    if (!isLost) await route.continue()
+  })
+  await button(ann, 'Chat').tap()
+  await expect(ann.getByRole('dialog', { name: 'Loading' })).toBeVisible()
+  await ann.clock.fastForward(20_000)
+  await expect(ann.getByRole('dialog', { name: 'Loading' })).toBeHidden()
+  await button(ann, 'Chat').tap()
+  await expect(ann.locator('app-talk')).toHaveCount(1)
 })
 
 test('whoever was put out by a new password hears of it, and what they wrote goes out afterwards', async ({

@@ -1,4 +1,5 @@
 import { html } from 'lit'
+import { within } from '../../../shared/basics/within'
 import type { Conversation, Discussion, Profile } from '../../../shared/records'
 import { TalkType } from '../../../shared/records/codes'
 import type { Id } from '../../../shared/records/fields'
@@ -53,18 +54,21 @@ export const openChat = (person: Profile) =>
   openFound(person.userId, () => conversationWith(person))
 export const openConversation = (id: Id) => openFound(id, () => conversationOf(id))
 
-/** The ids of those for whose chats the page waits. Until it shows that, they can be tapped again. */
+/** The ids of those whose chats were just tapped. Until the page shows that it waits, they can be tapped again. */
 const opening = new Set<string>()
+/** Longer than until the page shows that. */
+const openingMs = 1000
 
 async function openFound(id: string, find: () => Promise<Conversation | undefined>) {
   if (opening.has(id)) return
   opening.add(id)
-  await attempt(async () => {
+  const opened = attempt(async () => {
     const conversation = await withLoading(find)
     // It goes with the account of either learner.
     if (conversation) showChat(conversation)
     else ui.toast(text('personGone'))
   }, text('personGone'))
+  await within(openingMs, opened, false)
   opening.delete(id)
 }
 
