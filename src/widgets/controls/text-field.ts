@@ -181,8 +181,12 @@ export class TextField extends LitElement {
       :is(input, textarea):focus-visible {
         outline: 0;
       }
+      /* The small arrows would cover the last digit. Firefox hides them with the second rule. */
       ::-webkit-inner-spin-button {
         appearance: none;
+      }
+      [type='number'] {
+        appearance: textfield;
       }
       ::placeholder {
         color: var(--color-text-soft);
