@@ -110,6 +110,18 @@ test('two learners find each other, chat, and talk about a question', async ({ b
   await expect(ann.locator('app-person-panel').getByText('Last here')).toBeVisible()
 })
 
+test('on a laptop, the only friend takes the whole line of the list', async ({ page }) => {
+  const [ann, bob] = [await newDevice('one-friend-ann'), await newDevice('one-friend-bob')]
+  await ann.call('addFriends', { userId: ann.userId, friendId: bob.userId })
+  await page.setViewportSize({ width: 1280, height: 800 })
+  await openMenu(page, 'Login')
+  await signIn(page, 'one-friend-ann')
+  await openMenu(page, 'Friend activities')
+  const friend = page.locator('app-friends app-person', { hasText: 'one-friend-bob' })
+  const { width } = (await friend.boundingBox())!
+  expect(width).toBe((await page.locator('app-friends .rows').boundingBox())!.width)
+})
+
 test('whoever was cut off gets all that was written, and what they wrote arrives once', async ({
   browser,
 }) => {

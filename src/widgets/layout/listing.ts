@@ -218,6 +218,10 @@ export class ListingView<T = unknown> extends LitElement {
       .list .part {
         gap: 1px;
       }
+      /* With two columns, the card would be grey beside the last of an odd number. */
+      :where(.list .part > :last-child:nth-child(odd)) {
+        grid-column: 1 / -1;
+      }
       :host([ranked]) .part > * {
         --item-number: var(--place);
       }
