@@ -206,6 +206,7 @@ export class GameView extends View {
       void this.showFeedback().then(() => {
         const question = this.answered ? this.questionElement : undefined
         const part = question?.seenPart
+        // The feedback may cover what was answered last. If this is the whole question, it keeps its place.
         if (part !== question?.lastElementChild) part?.scrollIntoView({ block: 'nearest' })
       })
     }
