@@ -251,6 +251,19 @@ test('home does not wait for the part that saves an interrupted game', async ({ 
   await page.context().close()
 })
 
+test('the vocabulary waits for the parts of the app, which a tap would fetch', async ({
+  browser,
+}) => {
+  const context = await browser.newContext({ hasTouch: true })
+  const vocabulary = context.waitForEvent('request', request => /language_.*db/.test(request.url()))
+  const page = await context.newPage()
+  await page.goto(serviceAddress())
+  await vocabulary
+  const stored = async () => (await navigator.serviceWorker.getRegistration())?.active?.state
+  expect(await page.evaluate(stored)).toBe('activated')
+  await context.close()
+})
+
 test('a log-out whose parts got lost on their way says so once', async ({ browser }) => {
   const context = await browser.newContext({ hasTouch: true, serviceWorkers: 'block' })
   const page = await context.newPage()

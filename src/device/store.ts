@@ -33,13 +33,16 @@ async function keepNewest() {
   const registration = await navigator.serviceWorker?.getRegistration()
   await within(timeoutMs, Promise.resolve(registration?.update()), undefined)
   const next = registration?.installing
-  if (!next) return
-  await new Promise<void>(resolve => {
-    next.addEventListener('statechange', () => {
-      if (/^(activated|redundant)$/.test(next.state)) resolve()
+  if (next) await endOfInstallation(next)
+}
+
+/** Resolves when a version of the app is on the device and in use, or couldn't be stored. */
+export const endOfInstallation = (version: ServiceWorker) =>
+  new Promise<void>(resolve => {
+    version.addEventListener('statechange', () => {
+      if (/^(activated|redundant)$/.test(version.state)) resolve()
     })
   })
-}
 
 /** Opens the store, and remembers this so that the learner isn't asked again. */
 export async function rateApp() {

@@ -2,6 +2,7 @@ import '../core/older-browsers'
 import './first-question'
 import { LitElement } from 'lit'
 import { Day } from '../../shared/basics/day'
+import { within } from '../../shared/basics/within'
 import { speaking } from '../../shared/learning/settings'
 import { GivenAnswer } from '../../shared/records'
 import { language, onLanguageChange, setLanguage, text } from '../../shared/texts'
@@ -23,6 +24,7 @@ import { areFilesHere } from '../device/part-files'
 import { isPhoneApp } from '../device/platform'
 import { storedNumber } from '../device/preferences'
 import { followFullScreen } from '../device/screen'
+import { endOfInstallation } from '../device/store'
 import { pressBack } from '../frame/back'
 import { Stage } from '../frame/stage'
 import { loadFormat } from '../remote'
@@ -69,12 +71,14 @@ async function start() {
     void checkReviews(forever)
     // Android's reminders may be set for the hour of another time zone.
     learner().remind()
-    keepForOffline()
+    const kept = keepForOffline().catch(console.warn)
     void import('../data/study/stored-progress')
       .then(part => part.keepProgressStored(forever))
       .catch(console.warn)
     void import('./challenges').then(part => part.followChallenges(forever)).catch(console.warn)
     void import('./unsent').then(part => part.sendUnsentWhenOnline(forever)).catch(console.warn)
+    // The vocabulary is the largest file, and would delay parts that a tap opens and that aren't on the device yet.
+    await within(60_000, kept, undefined)
     await loadWords().catch(console.warn)
   } catch (error) {
     endWaiting()
@@ -221,12 +225,16 @@ async function followNews() {
   followOtherDevices()
 }
 
-/** Stores the files of the web app for offline use. The phone app already contains them. */
-function keepForOffline() {
-  if (!import.meta.env.PROD || isPhoneApp()) return
+/**
+ * Stores the files of the web app for offline use. The phone app already contains them. On a first visit, resolves when
+ * the parts of the app are on the device, or can't be stored.
+ */
+async function keepForOffline() {
   const { serviceWorker } = navigator
-  serviceWorker?.register('/service-worker.js').catch(console.warn)
-  void serviceWorker?.ready.then(({ active }) => active?.postMessage('keep the rest'))
+  if (!import.meta.env.PROD || isPhoneApp() || !serviceWorker) return
+  void serviceWorker.ready.then(({ active }) => active?.postMessage('keep the rest'))
+  const { installing } = await serviceWorker.register('/service-worker.js')
+  if (installing && !areFilesHere()) await endOfInstallation(installing)
 }
 
 function followDevice(stage: Stage) {
