@@ -120,6 +120,28 @@ test('home shows before the databases open, and follows a tap once they are', as
   expect(await page.evaluate(() => localStorage.getItem('lastHome'))).toBeNull()
 })
 
+test('a tap on home counts also if the start takes longer than the app expects', async ({
+  page,
+}) => {
+  await page.waitForFunction(() => localStorage.getItem('lastHome'))
+  await holdDatabases(page)
+  await page.clock.install()
+  await page.reload()
+  const begin = page.locator('app-next-step .big').first()
+  await begin.waitFor()
+  await page.clock.fastForward(10_000)
+  await begin.tap()
+  const loading = page.getByRole('dialog', { name: 'Loading' })
+  await expect(loading).toBeVisible()
+  await page.clock.fastForward(10_000)
+  await expect(page.getByText('The app could not start.')).toBeVisible()
+  await expect(loading).toBeHidden()
+  await page.evaluate(() => {
+    setInterval(() => window.dispatchEvent(new Event('open')), 10)
+  })
+  await answerRight(page)
+})
+
 test('own topics show before the databases open, and no login', async ({ page }) => {
   await tab(page, 'My Data').tap()
   await register(page, 'early-owner')

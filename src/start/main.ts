@@ -105,7 +105,7 @@ function tellIfItTakesLong() {
 
 function showFailure(error: unknown) {
   console.error(error)
-  lastHome.release()
+  lastHome.endLoading()
   cover.showFailure(error)
 }
 

@@ -25,6 +25,7 @@ const build = import.meta.url
 
 let early: HomeView | undefined
 let release = () => {}
+let endLoading = () => {}
 
 /** A copy of the home screen as it was last shown. It appears at the next start while the databases open. */
 export const lastHome = {
@@ -75,7 +76,10 @@ export const lastHome = {
     const ready = new Promise<void>(resolve => {
       release = resolve
     })
-    holdTaps(view, ready)
+    const covered = new Promise<void>(resolve => {
+      endLoading = resolve
+    })
+    holdTaps(view, ready, covered)
     host.replaceChildren(view)
     early = view
     return true
@@ -88,17 +92,21 @@ export const lastHome = {
     return view
   },
 
-  /** Called when the screen is ready, or when the start has failed. */
+  /** Called when the screen is ready. */
   release: () => release(),
+
+  /** Called when the cover tells of a failure. The tap still counts, since a slow device may start after this. */
+  endLoading: () => endLoading(),
 }
 
 /** Delays the first tap and ignores later ones. A change of tab is stored, so that the screen opens it. */
-function holdTaps(view: HomeView, ready: Promise<void>) {
+function holdTaps(view: HomeView, ready: Promise<void>, covered: Promise<void>) {
   const owner = new AbortController()
   const { signal } = owner
   let tapped: EventTarget | undefined
   const follow = async () => {
-    await withLoading(() => ready)
+    await withLoading(() => Promise.race([ready, covered]))
+    await ready
     tapped?.dispatchEvent(new MouseEvent('click', { bubbles: true, composed: true }))
   }
   const hold = (event: Event) => {
