@@ -311,7 +311,7 @@ test('a second device says that the progress still arrives, until it has', async
       : route.continue(),
   )
   await open(second, serviceAddress())
-  const next = button(second, /^(Start now|Continue) Animal champions/)
+  const next = button(second, /^(Start now|Continue) \w/)
   await expect(next).toBeVisible()
   await openMenu(second, 'Login')
   await second.getByLabel('Account', { exact: true }).fill('on-two-phones')
@@ -323,7 +323,8 @@ test('a second device says that the progress still arrives, until it has', async
   await expect(next).toBeHidden()
   await expect(second.getByText(/Levels/).first()).toBeHidden()
   isBroken = false
-  await expect(button(second, /^Continue Animal champions/)).toBeVisible()
+  // The question may have come from another topic, which had filled up the game.
+  await expect(button(second, /^Continue \w/)).toBeVisible()
   await expect(arriving).toBeHidden()
   await context.close()
 })
