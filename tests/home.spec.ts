@@ -102,12 +102,18 @@ const holdDatabases = (page: Page) =>
     }
   })
 
-test('home shows before the databases open, and follows a tap once they are', async ({ page }) => {
+/** Lets the next start show a copy of the home screen until the databases open. Returns its big button. */
+async function keepHome(page: Page) {
   await tab(page, 'Cards').tap()
   const begin = button(page, /^Start now Flags of Europe/)
   await expect(begin).toBeVisible()
   await page.waitForFunction(() => localStorage.getItem('lastHome')?.includes('"selected":1'))
   await holdDatabases(page)
+  return begin
+}
+
+test('home shows before the databases open, and follows a tap once they are', async ({ page }) => {
+  const begin = await keepHome(page)
   await page.reload()
   await begin.tap()
   await expect(page.getByRole('dialog', { name: 'Loading' })).toBeVisible()
@@ -123,12 +129,11 @@ test('home shows before the databases open, and follows a tap once they are', as
 test('a tap on home counts also if the start takes longer than the app expects', async ({
   page,
 }) => {
-  await page.waitForFunction(() => localStorage.getItem('lastHome'))
-  await holdDatabases(page)
   await page.clock.install()
+  await open(page)
+  const begin = await keepHome(page)
   await page.reload()
-  const begin = page.locator('app-next-step .big').first()
-  await begin.waitFor()
+  await expect(begin).toBeVisible()
   await page.clock.fastForward(10_000)
   await begin.tap()
   const loading = page.getByRole('dialog', { name: 'Loading' })
