@@ -1,4 +1,4 @@
-import { expect, type Locator, type Page } from '@playwright/test'
+import { expect, type Page } from '@playwright/test'
 import { Content } from '../server/data/content'
 import { startServer } from '../server/http/server'
 import { appId } from '../server/testing/device'
@@ -118,9 +118,9 @@ test('on a laptop, the only friend takes the whole line of the list', async ({ p
   await signIn(page, 'one-friend-ann')
   await openMenu(page, 'Friend activities')
   const friend = page.locator('app-friends app-person', { hasText: 'one-friend-bob' })
-  const widthOf = async (part: Locator) => (await part.boundingBox())?.width
-  const rows = page.locator('app-friends .rows')
-  await expect.poll(async () => (await widthOf(friend)) === (await widthOf(rows))).toBe(true)
+  const { width } = (await friend.boundingBox())!
+  const line = (await page.locator('app-friends .rows').boundingBox())!
+  expect(width).toBeCloseTo(line.width)
 })
 
 test('whoever was cut off gets all that was written, and what they wrote arrives once', async ({
