@@ -74,14 +74,16 @@ test('answers are news until their discussion was on the screen', async ({ page 
   await expect(bell).toHaveText('1')
 
   await openMenu(page, 'Classes')
-  await button(page, 'Fractions in a week').tap()
+  // Another test counts the comments of the first course.
+  const course = 'How memory works, and how to study'
+  await button(page, course).tap()
   await page.getByRole('tab', { name: 'Discussion' }).tap()
   await ask(page.getByRole('tabpanel', { name: 'Discussion' }))
   await expect(page.getByRole('tab', { name: 'Discussion (1)' })).toBeVisible()
   await page.getByRole('tab', { name: 'Content' }).tap()
   await expect(page.locator('app-talk')).not.toBeInViewport()
   const courses = await writer.call('getCourses', { since: -1 })
-  await answer(courses.find(({ name }) => name === 'Fractions in a week')!.id!, TalkType.item)
+  await answer(courses.find(({ name }) => name === course)!.id!, TalkType.item)
   await expect(page.getByRole('tab', { name: 'Discussion (2)' })).toBeVisible()
   await button(page, 'Back').tap()
   await button(page, 'Back').tap()

@@ -35,8 +35,7 @@ test('a guest reads a lesson, joins the course, and has all of it without a netw
   const talk = page.getByRole('tabpanel', { name: 'Discussion' })
   await talk.getByRole('textbox').fill('Who else begins today?')
   await talk.getByRole('button', { name: 'Send' }).tap()
-  // Others may have written before: another test does.
-  await expect(page.getByRole('tab', { name: /^Discussion \([1-9]/ })).toBeVisible()
+  await expect(page.getByRole('tab', { name: 'Discussion (1)' })).toBeVisible()
 
   await button(page, 'Back').tap()
   const courses = page.locator('app-course-item')

@@ -298,6 +298,11 @@ test('a second device says that the progress still arrives, until it has', async
   page,
   browser,
 }) => {
+  // Otherwise the first question comes now and then from another topic, which has filled up the game.
+  await page.addInitScript(() => {
+    Math.random = () => 0.5
+  })
+  await open(page)
   await openMenu(page, 'Login')
   await register(page, 'on-two-phones')
   await button(page, /^Start now Animal champions/).tap()
@@ -316,7 +321,7 @@ test('a second device says that the progress still arrives, until it has', async
       : route.continue(),
   )
   await open(second, serviceAddress())
-  const next = button(second, /^(Start now|Continue) \w/)
+  const next = button(second, /^(Start now|Continue) Animal champions/)
   await expect(next).toBeVisible()
   await openMenu(second, 'Login')
   await second.getByLabel('Account', { exact: true }).fill('on-two-phones')
@@ -328,8 +333,7 @@ test('a second device says that the progress still arrives, until it has', async
   await expect(next).toBeHidden()
   await expect(second.getByText(/Levels/).first()).toBeHidden()
   isBroken = false
-  // The question may have come from another topic, which had filled up the game.
-  await expect(button(second, /^Continue \w/)).toBeVisible()
+  await expect(button(second, /^Continue Animal champions/)).toBeVisible()
   await expect(arriving).toBeHidden()
   await context.close()
 })
