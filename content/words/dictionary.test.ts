@@ -20,9 +20,18 @@ test('each word of a name is found, unless the language has its own for it', () 
   ])
 })
 
+test('an abbreviation has its own meaning beside a word with the same letters', () => {
+  const { translations } = read({ 'fr.txt': 'Ad = annonce\nAD = après Jésus-Christ' })
+  expect([...translations[0]!.entries]).toEqual([
+    ['ad', ['annonce']],
+    ['AD', ['après Jésus-Christ']],
+  ])
+})
+
 test.each([
   ['fr.txt', 'word', 'fr.txt:1'],
   ['fr.txt', 'one = un\nOne = une', 'fr.txt:2'],
+  ['fr.txt', 'BC = un\nBC = une', 'fr.txt:2'],
   ['fr.txt', 'one = un, , une', 'fr.txt:1'],
   ['names.txt', 'Mali = country', 'names.txt:1'],
   ['french.txt', 'one = un', 'french.txt:1'],

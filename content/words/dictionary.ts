@@ -14,6 +14,9 @@ interface WordLine {
   line: number
 }
 
+/** Capitals only tell an abbreviation such as "AD" from a word such as "ad". */
+const keyOf = (word: string) => (/^[A-Z]{2,}$/.test(word) ? word : word.toLowerCase())
+
 /** Commas inside brackets are part of the translation. */
 const separator = /, (?![^(]*\))/
 
@@ -25,8 +28,8 @@ function readLines(file: string, text: string, mistakes: Mistakes): WordLine[] {
     const wrong = (reason: string) => mistakes.add(file, line, reason)
     if (!word || more.length || values.some(value => !value))
       wrong('a line has to read "word = meaning, other meaning"')
-    if (seen.has(word.toLowerCase())) wrong(`"${word}" is there twice`)
-    seen.add(word.toLowerCase())
+    if (seen.has(keyOf(word))) wrong(`"${word}" is there twice`)
+    seen.add(keyOf(word))
     return { word, values, line }
   })
 }
@@ -45,7 +48,7 @@ export function readDictionary(files: Files = readFiles(folder)) {
       )
       if (!language)
         mistakes.add(file, 1, 'the name has to be the code of a language, as in fr.txt')
-      const entries = new Map(read(file).map(({ word, values }) => [word.toLowerCase(), values]))
+      const entries = new Map(read(file).map(({ word, values }) => [keyOf(word), values]))
       addNames(entries, names, file, mistakes)
       return language ? [{ language, entries }] : []
     })

@@ -53,6 +53,8 @@ beforeEach(async () => {
     means('compose', 'composer'),
     means('use', 'utiliser'),
     means('us', 'nous'),
+    means('ad', 'annonce'),
+    means('AD', 'après Jésus-Christ'),
   ])
   useDatabases(databases)
   beginAsGuest('guest')
@@ -108,6 +110,9 @@ test.each([
   ['a form by rule', 'composed', ['composer']],
   ['the likelier of two base forms', 'used', ['utiliser']],
   ['an irregular form of a word with a picture', 'geese', ['oie']],
+  ['an abbreviation', 'AD', ['après Jésus-Christ']],
+  ['a word that is written like an abbreviation', 'Ad', ['annonce']],
+  ['a word in capitals, as on signs', 'LEAF', ['feuille']],
 ])('the app knows words without a network: %s', async (_, word, meanings) => {
   expect((await meaningOf(word))?.slice(1)).toEqual(meanings)
 })

@@ -23,7 +23,8 @@ export async function findMeanings(
   }
   const [own = '', ...plain] = plainForms(word)
   const listed = await baseFormsOf([own]).catch(() => [])
-  const candidates = [[own], listed, ...plain.map(form => [form])]
+  // Abbreviations are listed in capitals: "AD" is no "ad".
+  const candidates = [[word], [own], listed, ...plain.map(form => [form])]
   const words = candidates.flat()
   const meanings = await load(words, languageId).catch(() => new Map<string, string[]>())
   const known = candidates.find(forms => forms.some(form => meanings.has(form)))
