@@ -341,7 +341,7 @@ export function neighbours(region: string): Question[] {
     const list = known.map(nameOf).sort().join(', ')
     return [
       newQuestion(country.cca2, {
-        text: `Which of these countries has a land border with ${inSentence(country)}?`,
+        text: `Which country has a land border with ${inSentence(country)}?`,
         answers: [nameOf(neighbour)],
         wrong: [...near, ...far].map(nameOf),
         explanation: known.every(other => other.unMember)

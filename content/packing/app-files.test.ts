@@ -205,6 +205,14 @@ test('nobody can guess numbers from their order: the right one is often the larg
   for (const count of ranks) expect(count / total).toBeGreaterThan(0.1)
 })
 
+test('a question that can come with a single answer speaks of no others', () => {
+  const alone = [...readContent(files).topics.values()].flatMap(({ questions }) =>
+    questions.filter(({ answers, wrong }) => answers.length === 1 && wrong.length),
+  )
+  expect(alone.length).toBeGreaterThan(500)
+  expect(alone.map(({ text }) => text).filter(text => /\bof these\b/.test(text))).toEqual([])
+})
+
 test('accepts what people rightly type instead of the answer', () => {
   const accepts = (frontText: string, typed: string) => {
     const card = cards.find(card => card.frontText === frontText)!
