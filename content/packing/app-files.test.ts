@@ -12,6 +12,7 @@ import { spellingsOf } from '../../shared/questions/parts/typed'
 import { Card, CardData, Course, DocumentInfo, Topic } from '../../shared/records'
 import { TopicType } from '../../shared/records/codes'
 import { fromRow, selectRows, type Value } from '../../shared/records/row'
+import { withoutArticle } from '../../shared/texts/articles'
 import { languages } from '../../shared/texts/languages'
 import { editionFolder, readFiles, sourceFolder } from '../files/files'
 import { playNotes } from '../files/melody'
@@ -274,6 +275,30 @@ test('every language has most words, each in a group that shows it, and none twi
     // Learners couldn't tell apart, nor type, what differs only in signs that people leave out.
     const spelled = new Set(known.map(word => spellingsOf(word, languageId)[0]))
     expect(spelled.size, languageName).toBe(known.length)
+  }
+})
+
+test('no word is offered as a wrong choice that would be right when typed', () => {
+  for (const { languageId, languageName } of languages) {
+    const rows = words
+      .prepare(
+        `SELECT word, ifnull(words, word) AS others FROM Language_${languageId} AS word
+          LEFT JOIN Synonym ON Synonym.mediaId = word.mediaId AND languageId = ${languageId}`,
+      )
+      .all() as { word: string; others: string }[]
+    const spelled = (text: string) => spellingsOf(text, languageId)
+    // Learners may type an article, and leave it out.
+    const bare = (text: string) => spelled(withoutArticle(text, languageId))
+    const choices = rows.map(({ word }) => ({ word, listed: spelled(word), typed: bare(word) }))
+    const offered = rows.flatMap(({ word, others }) => {
+      const right = [word, ...others.split(' / ')]
+      const [listed, typed] = [spelled, bare].map(read => new Set(right.flatMap(read)))
+      return choices
+        .filter(each => each.typed.some(text => typed!.has(text)))
+        .filter(each => !each.listed.some(text => listed!.has(text)))
+        .map(each => `${word}: ${each.word}`)
+    })
+    expect(offered, languageName).toEqual([])
   }
 })
 

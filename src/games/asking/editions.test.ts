@@ -2,11 +2,13 @@ import { join } from 'node:path'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { readFiles } from '../../../content/files/files'
 import { packAll } from '../../../content/packing/app-files'
+import { mediaIdOf } from '../../../content/words/vocabulary'
 import { isListeningEdition } from '../../../shared/editions/config'
 import type { Edition } from '../../../shared/editions/edition'
 import { general } from '../../../shared/editions/general'
 import { listening } from '../../../shared/editions/listening'
 import { scoreTable } from '../../../shared/learning/exam-scores'
+import { spelling, typedQuestion } from '../../../shared/questions/kinds/spelling'
 import { CardProgress, Topic } from '../../../shared/records'
 import { GameType, SourceCode } from '../../../shared/records/codes'
 import { appId } from '../../core/edition'
@@ -17,6 +19,7 @@ import { fetchClasses } from '../../data/content/classes'
 import { packagesOf } from '../../data/content/packages'
 import { tipsPage } from '../../data/content/tips'
 import { cardParentIds, loadChildTopics, loadRootTopics } from '../../data/content/topics'
+import { vocabulary } from '../../data/content/vocabulary'
 import { databases, useDatabases } from '../../data/sync/databases'
 import { useEdition } from '../../data/testing/edition'
 import { network } from '../../device/network'
@@ -238,6 +241,21 @@ test('each exam has advice for its own topics', async () => {
   restore()
   restore = useEdition(listening)
   expect(await tipsPage(speaking)).toBeUndefined()
+})
+
+test('another usual word is right when it is typed, and no wrong choice', async () => {
+  await enter(general)
+  const brazilian = 65
+  settings().nativeLangId = brazilian
+  const ids = ['🐁', '🐀', '🐄'].map(picture => String(mediaIdOf(picture)))
+  const words = await vocabulary.cards(ids)
+  const mouse = words.find(({ frontText }) => frontText === 'mouse')!
+  const judge = (text: string) =>
+    spelling.judge(typedQuestion(mouse), { text, isSent: true })?.right
+  expect(['camundongo', 'rato', 'vaca'].map(judge)).toEqual([true, true, false])
+  const [question] = askCards([mouse], 1, deck(words, seeded()))
+  const choices = question?.kind === 'choice' ? question.choices : []
+  expect(choices.map(({ text }) => text).sort()).toEqual(['camundongo', 'vaca'])
 })
 
 test('a challenge has all its questions, and none needs the language of another player', async () => {
