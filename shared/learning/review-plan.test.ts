@@ -4,6 +4,7 @@ import { CardProgress } from '../records'
 import { CardType } from '../records/codes'
 import { byUrgency, countGames, type GamesPlayed } from './review-plan'
 import { newUserSetting } from './settings'
+import { newTopicHistory } from './topics'
 
 const midnight = new Date(2026, 2, 9).getTime()
 const hourMs = 3_600_000
@@ -48,10 +49,10 @@ test.each<[string, [number, number, ('passage' | keyof typeof folders)?][], Game
       answerTimes: [midnight + hour * hourMs - at],
     })),
   )
-  const ends = played.map(([hour, , kind]) => ({
-    lastUpdate: midnight + hour * hourMs,
-    parentId: kind && kind !== 'passage' ? folders[kind] : '1',
-  }))
+  const ends = played.map(([hour, , kind]) => {
+    const parentId = kind && kind !== 'passage' ? folders[kind] : '1'
+    return newTopicHistory('u', parentId, 0, midnight + hour * hourMs)
+  })
   const testFolders = new Map([
     [folders.test, 25],
     [folders['short test'], 6],

@@ -4,6 +4,7 @@ import type { CardProgress, TopicHistory, UserSetting } from '../records'
 import { CardType } from '../records/codes'
 import type { Id } from '../records/fields'
 import { reviewDays } from './settings'
+import { endOfGame } from './topics'
 
 /**
  * The day's work. All games of the big button follow one rule: all questions but one may be due, the most urgent
@@ -47,10 +48,10 @@ interface Counting extends GameFacts {
 /** Counts the games of today, and those since the last passage or test, from the answers and the ends of the games. */
 export function countGames(
   cards: readonly Pick<CardProgress, 'answerTimes' | 'cardId' | 'cardType'>[],
-  ends: readonly Pick<TopicHistory, 'lastUpdate' | 'parentId'>[],
+  ends: readonly Pick<TopicHistory, 'id' | 'lastUpdate' | 'parentId'>[],
   { midnight, since, size, testFolders }: Counting,
 ): GamesPlayed {
-  const parents = groupBy(ends, ({ lastUpdate = 0 }) => lastUpdate)
+  const parents = groupBy(ends, endOfGame)
   // What has no end of its own counts for the next one.
   const times = new Set([...parents.keys(), midnight - 1, Number.POSITIVE_INFINITY])
   const games = [...times]

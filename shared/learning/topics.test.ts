@@ -1,11 +1,14 @@
 import { expect, test } from 'vitest'
+import { dayMs } from '../basics/day'
 import { Topic } from '../records'
 import {
   afterVisit,
   countCards,
   countDriveLinks,
   countVideoLinks,
+  endOfGame,
   isPassed,
+  newTopicHistory,
   setChildTopics,
 } from './topics'
 
@@ -37,4 +40,12 @@ test('a topic is passed until it gets new cards', () => {
   topic.totalCardNum = 11
   expect(isPassed(topic)).toBe(false)
   expect(afterVisit(topic, learner, '9')).toMatchObject({ viewNum: 2, progress: 100 })
+})
+
+test('a game ends when its device says, unless that clock was days ahead', () => {
+  const end = Date.UTC(2026, 2, 9)
+  const ends = [0, dayMs / 2, 30 * dayMs].map(aheadMs =>
+    endOfGame({ ...newTopicHistory('u1', '2', 17, end), lastUpdate: end - aheadMs }),
+  )
+  expect(ends).toEqual([end, end, end - 30 * dayMs])
 })

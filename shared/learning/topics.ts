@@ -4,6 +4,7 @@ import { type Topic, TopicHistory, TopicProgress } from '../records'
 import { ChildType, LanguageId, TopicStatus, TopicType } from '../records/codes'
 import type { Id } from '../records/fields'
 import { levelCount, reachedLevels } from './levels'
+import { mostAheadMs } from './review'
 
 export const isOwn = ({ type }: Topic) => type === TopicType.own
 
@@ -146,3 +147,12 @@ export const newTopicHistory = (
     score,
     lastUpdate: now,
   })
+
+/**
+ * When a game ended by the clock of its device, as its answers tell their times. The service lets no `lastUpdate` be later
+ * than its own time, but keeps the id. Answers that are more than a day ahead get the service's time, too.
+ */
+export function endOfGame({ id = '', lastUpdate = 0 }: Pick<TopicHistory, 'id' | 'lastUpdate'>) {
+  const end = Number(id.split('_').at(-1))
+  return end > lastUpdate && end <= lastUpdate + mostAheadMs ? end : lastUpdate
+}

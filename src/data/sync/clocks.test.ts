@@ -197,6 +197,47 @@ test('games that two windows save count once, also if their times had to change'
   expect(await phone.results()).toEqual({ 0: '01', 1: '01' })
 })
 
+const [phone, tablet] = [0, 1] as const
+
+/** Three games of four cards, each with its device and how many minutes this one's clock is ahead. */
+test.each<[string, number, [device: 0 | 1, ahead: number, cards: number[]][]]>([
+  [
+    'on devices that are some minutes ahead',
+    0,
+    [
+      [phone, 3, [0, 1, 2, 3]],
+      [phone, 3, [4, 5, 6, 7]],
+      [tablet, 10, [8, 9, 10, 11]],
+    ],
+  ],
+  [
+    'with a service that is 10 minutes behind',
+    -10,
+    [
+      [phone, 0, [0, 1, 2, 3]],
+      [tablet, 0, [4, 5, 6, 7]],
+      [phone, 0, [8, 9, 10, 11]],
+    ],
+  ],
+])('three games count as three %s', async (name, serviceAhead, games) => {
+  const devices = await openBoth(`three_games_${name.length}`)
+  const minuteMs = 60_000
+  serviceClock.aheadMs = serviceAhead * minuteMs
+  for (const [at, [device, ahead, cards]] of games.entries()) {
+    const { act, clock } = devices[device]
+    clock.aheadMs = ahead * minuteMs
+    pass(minuteMs)
+    const answers = Object.fromEntries(cards.map(card => [card, 1 as const]))
+    await act(({ play }) => play(answers, answer => Date.now() + (answer - 4) * 10_000))
+    await meet(...devices)
+    for (const { act } of devices) {
+      const facts = { size: 4, testFolders: new Map() }
+      const { today } = await act(({ learner }) => learner().days.games(facts))
+      expect(today).toBe(at + 1)
+    }
+  }
+})
+
 const first = Number(process.env.SEED || 2)
 const seeds = Array.from({ length: Number(process.env.SEEDS || 2) }, (_, at) => first + at)
 
