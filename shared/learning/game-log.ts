@@ -1,3 +1,4 @@
+import { Day } from '../basics/day'
 import { groupBy } from '../basics/group'
 import {
   Card,
@@ -79,7 +80,8 @@ export interface GameChanges {
  * Computes all changes after a practice. They depend only on the log and the learner's data, so an
  * interrupted game can be saved later with the same result. Only after the clock was set back, answers get other times.
  */
-export function changesAfter(log: GameLog, learner: Learner): GameChanges {
+export function changesAfter(given: GameLog, learner: Learner): GameChanges {
+  const log = { ...given, answers: afterFuture(given.answers, learner.progress) }
   const time = endOf(log)
   const progress = progressAfter(log, learner)
   const boxes = movedBoxes(progress, learner.boxes, time)
@@ -113,9 +115,8 @@ const endOf = (log: GameLog) => Math.max(...log.answers.map(({ time }) => time))
 
 /** The answers join those that are known, which may be later ones if the game was left open. */
 const progressAfter = (log: GameLog, learner: Learner): CardProgress[] =>
-  [...groupBy(log.answers, answer => answer.cardId)].map(([id, given]) => {
+  [...groupBy(log.answers, answer => answer.cardId)].map(([id, answers]) => {
     const known = learner.progress.get(id)
-    const answers = afterFuture(given, known)
     const last = answers.at(-1)!
     const { topicId, parentId, database } = last
     const card =
@@ -129,16 +130,28 @@ const progressAfter = (log: GameLog, learner: Learner): CardProgress[] =>
   })
 
 /**
- * If the known answers are from the future, the clock was set back since, such as by an empty battery. What the learner
- * answers now still comes after them, and after the earlier answers of the game.
+ * If known answers are from the future, the clock was set back since, such as by an empty battery, or another device's is
+ * ahead. What the learner answers now still comes after them, and after the earlier answers of the game.
  */
-function afterFuture(answers: readonly Answer[], known?: CardProgress): readonly Answer[] {
-  const latest = known?.answerTimes.at(-1) ?? 0
-  let last = latest > Date.now() ? latest : 0
+function afterFuture(answers: readonly Answer[], known: Learner['progress']): readonly Answer[] {
+  const latest = [...known].map(([id, { answerTimes }]) => [id, answerTimes.at(-1) ?? 0] as const)
+  const lastOf = new Map(latest.filter(([, time]) => time > Date.now()))
+  const laterMs = delayAfter(Math.max(0, ...lastOf.values()), answers)
   return answers.map(answer => {
-    last = timeAfter(last, answer.time)
-    return { ...answer, time: last }
+    const time = timeAfter(lastOf.get(answer.cardId) ?? 0, answer.time + laterMs)
+    lastOf.set(answer.cardId, time)
+    return { ...answer, time }
   })
+}
+
+/**
+ * By how much the whole game moves to come after a time, so that its answers don't mix with those of another one. Answers
+ * stay on their date, by which cards are due, so a clock that was days ahead moves only the cards that it concerns.
+ */
+function delayAfter(latest: number, answers: readonly Answer[]) {
+  const first = Math.min(...answers.map(({ time }) => time))
+  const laterMs = timeAfter(latest, first) - first
+  return answers.every(({ time }) => Day.start(time + laterMs) === Day.start(time)) ? laterMs : 0
 }
 
 /** The progress of a passage is the percentage of its questions that were last answered right. */

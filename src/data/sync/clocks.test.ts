@@ -197,6 +197,19 @@ test('games that two windows save count once, also if their times had to change'
   expect(await phone.results()).toEqual({ 0: '01', 1: '01' })
 })
 
+test('a clock that was days ahead moves only the cards that were answered then', async () => {
+  const phone = await openApp()
+  phone.clock.aheadMs = 30 * dayMs
+  await phone.play({ 0: 1 })
+  phone.clock.aheadMs = 0
+  await phone.play({ 0: 1, 1: 1 })
+  const cards = await phone.act(({ learner }) => learner().progress.ofCards(cardIds))
+  const daysAhead = [...cards.values()].map(({ answerTimes }) =>
+    Math.floor((answerTimes.at(-1)! - Date.now()) / dayMs + 0.5),
+  )
+  expect(daysAhead).toEqual([30, 0])
+})
+
 const [phone, tablet] = [0, 1] as const
 
 /** Three games of four cards, each with its device and how many minutes this one's clock is ahead. */
@@ -217,6 +230,24 @@ test.each<[string, number, [device: 0 | 1, ahead: number, cards: number[]][]]>([
       [phone, 0, [0, 1, 2, 3]],
       [tablet, 0, [4, 5, 6, 7]],
       [phone, 0, [8, 9, 10, 11]],
+    ],
+  ],
+  [
+    'with the same cards after the clock was set back',
+    0,
+    [
+      [phone, 10, [0, 1, 2, 3]],
+      [phone, 0, [0, 1, 2, 3]],
+      [phone, 0, [0, 1, 2, 3]],
+    ],
+  ],
+  [
+    'with some of the cards on a device whose clock is right',
+    0,
+    [
+      [phone, 10, [0, 1, 2, 3]],
+      [tablet, 0, [2, 3, 4, 5]],
+      [phone, 10, [0, 5, 6, 7]],
     ],
   ],
 ])('three games count as three %s', async (name, serviceAhead, games) => {
