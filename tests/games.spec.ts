@@ -271,6 +271,21 @@ test('studying changes no box', async ({ page }) => {
   expect((await kept(page)).histories).toEqual([])
 })
 
+test('a study goes on while cards are left, and then leads to their practice', async ({ page }) => {
+  await page.goto(`${address}?mode=study&count=2`)
+  for (const main of ['Continue', 'Practice']) {
+    for (const card of ['1/2', '2/2']) {
+      await expect(page.getByText(card)).toBeVisible()
+      await answerRight(page)
+    }
+    const button = page.locator('app-study-end .main')
+    await expect(button).toHaveText(main)
+    await waitOutDoubleTap(page)
+    await button.tap()
+  }
+  await expect(choices(page)).not.toHaveCount(0)
+})
+
 /** The current question, as data. */
 const question = (page: Page) =>
   page.locator('app-question').evaluate(element => {

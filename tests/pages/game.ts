@@ -111,6 +111,7 @@ setUi(widgetUi)
 useSettings(settings())
 settings().gameTypes = [game || GameType.choice]
 settings().nativeLangId = Number(options.get('language') ?? 16)
+if (options.has('count')) settings().numberQuestion = Number(options.get('count'))
 if (options.has('dark')) Object.assign(settings(), { cardBackground: '#204060' })
 if (options.has('full')) practice.save = () => Promise.reject(new Error('disk full'))
 

@@ -59,6 +59,8 @@ export class GameActivity extends Activity<'game'> {
   private topics: readonly Topic[] = []
   /** The number of questions that were shown after others since the last pass. */
   private shownCount = 0
+  /** Whether no cards are left to study after these, so that the next study would begin again. */
+  private isLastStudy = Promise.resolve(false)
 
   constructor(place: Place<'game'>) {
     super(place)
@@ -99,7 +101,10 @@ export class GameActivity extends Activity<'game'> {
     this.show()
     if (!hasBegun) return
     sounds.play('SFX_StartGame.wav')
-    if (this.isStudy) studyEnd().catch(console.warn)
+    if (this.isStudy) {
+      studyEnd().catch(console.warn)
+      this.isLastStudy = this.findWhetherLast()
+    }
     void this.loadStatistics()
   }
 
@@ -294,10 +299,28 @@ export class GameActivity extends Activity<'game'> {
     })
   }
 
+  /** The cards that the learner has studied by the end of this game. */
+  private get studied(): readonly Id[] {
+    const now = this.round.states.map(({ question }) => question.card.id!)
+    return [...(this.place.studied ?? []), ...now]
+  }
+
+  /** The next study begins with cards that weren't studied yet. */
+  private async findWhetherLast() {
+    const { place, studied } = this
+    try {
+      const [next] = await prepareGame({ ...place, studied }, settings())
+      return next !== undefined && studied.includes(next.card.id!)
+    } catch (error) {
+      console.warn(error)
+      return false
+    }
+  }
+
   private async endStudy() {
-    const { place } = this
+    const { place, studied } = this
     const { states } = this.round
-    const part = await fetched(studyEnd)
+    const [part, isLast] = await Promise.all([fetched(studyEnd), this.isLastStudy])
     if (this.signal.aborted) return
     const end = part && new part.StudyEnd()
     const next = await (end &&
@@ -306,10 +329,10 @@ export class GameActivity extends Activity<'game'> {
         known: firstResults(states).filter(Boolean).length,
         total: states.length,
         hasPractice: place.source === 'TOPIC',
+        isLast,
       }).show())
     if (this.signal.aborted) return
     const previous = previousOf(place)
-    const studied = [...(place.studied ?? []), ...states.map(({ question }) => question.card.id!)]
     if (next === 'study') goTo({ ...place, previous, studied })
     else if (next === 'practice') {
       goTo({ ...place, previous, mode: 'practice', cards: playedCards(this.round) })

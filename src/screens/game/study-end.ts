@@ -16,6 +16,8 @@ export class StudyEnd extends Dialog<'study' | 'practice'> {
   @property({ type: Number }) total = 0
   /** Whether the same cards can be practised now. */
   @property({ type: Boolean }) hasPractice = false
+  /** Whether no cards are left to study, so that to continue is to begin again. */
+  @property({ type: Boolean }) isLast = false
 
   override heading = text('studyFinished')
   protected override look = 'page' as const
@@ -36,13 +38,18 @@ export class StudyEnd extends Dialog<'study' | 'practice'> {
   }
 
   protected override footer() {
+    const study = ['study', text('continueButton')] as const
+    const practice = ['practice', text('practice')] as const
+    const { hasPractice, isLast } = this
+    const [[way, label], other] =
+      isLast && hasPractice ? [practice, study] : [study, hasPractice && practice]
     return html`<app-button look="secondary" @click=${() => this.hide()}>${text('back')}</app-button>
       ${
-        this.hasPractice
-          ? html`<app-button look="secondary" @click=${() => this.hide('practice')}>${text('practice')}</app-button>`
+        other
+          ? html`<app-button look="secondary" @click=${() => this.hide(other[0])}>${other[1]}</app-button>`
           : nothing
       }
-      <app-button class="main" @click=${() => this.hide('study')}>${text('continueButton')}</app-button>`
+      <app-button class="main" @click=${() => this.hide(way)}>${label}</app-button>`
   }
 
   static override styles = [
