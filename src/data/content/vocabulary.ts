@@ -20,8 +20,8 @@ const { english } = LanguageId
 
 export const vocabularyId: Id = '16'
 
-/** Longer ids belong to other databases. Without this check, all words would be loaded for nothing. */
-const mayHave = (ids: readonly Id[]) => ids.some(id => Number(id) < 2 ** 31)
+/** Higher ids belong to other databases. Without this check, all words would be loaded for nothing. */
+const mayHave = (ids: readonly Id[]) => ids.some(id => Number(id) < 2 ** 51)
 
 /** Without a network or room, the words aren't on the device yet. Reviews and other topics don't wait for them. */
 function noneYet(error: unknown): [] {

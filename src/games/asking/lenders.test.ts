@@ -2,19 +2,25 @@ import { beforeAll, expect, test, vi } from 'vitest'
 import { readFiles, sourceFolder } from '../../../content/files/files'
 import { packAll } from '../../../content/packing/app-files'
 import { AppConstants } from '../../../shared/basics/constants'
+import { Day } from '../../../shared/basics/day'
+import { newCardProgress } from '../../../shared/learning/review'
 import type { Question } from '../../../shared/questions/kinds/kinds'
 import { type Side, sideKey } from '../../../shared/questions/parts/sides'
-import { Card, type Topic } from '../../../shared/records'
-import { GameType } from '../../../shared/records/codes'
+import { Card, CardProgress, type Topic } from '../../../shared/records'
+import { GameType, SourceCode } from '../../../shared/records/codes'
 import type { GameOptions } from '../../core/places'
 import { beginAsGuest } from '../../core/session'
 import { settings } from '../../core/settings'
+import { loadCards } from '../../data/content/cards'
 import { addOwnCard, createOwnTopic } from '../../data/content/own-topics'
 import { loadChildTopics, loadRootTopics } from '../../data/content/topics'
-import { useDatabases } from '../../data/sync/databases'
+import { learner } from '../../data/learner/learner'
+import { cardsToReview } from '../../data/study/reviews'
+import { databases, useDatabases } from '../../data/sync/databases'
 import { network } from '../../device/network'
 import { openMemoryDatabases } from '../../storage/memory'
 import { seeded } from '../testing/fixtures'
+import { playableNow } from './playable'
 import { prepareGame } from './prepare'
 
 const names = ['Years to remember', 'Inventors and discoverers', 'Animal', 'Sport', 'Opposites']
@@ -107,3 +113,33 @@ test('an own topic borrows from others only what it lacks, and only in its langu
   expect(shown).toHaveLength(3)
   expect(['fünf', 'rot', 'sechs', 'vier']).toEqual(expect.arrayContaining(shown))
 })
+
+test.each([['English', 16]])(
+  'each word is found and reviewed in %s, and no answer looks unlike the others',
+  async (_, nativeLangId) => {
+    beginAsGuest(`guest ${nativeLangId}`)
+    settings().nativeLangId = nativeLangId
+    const words = await databases().vocabulary.query(
+      'SELECT CAST(mediaId AS TEXT) AS id FROM Picture',
+    )
+    const ids = words.map(({ id }) => String(id))
+    const found = await Promise.all(ids.map(id => loadCards(SourceCode.vocabulary, [id])))
+    expect(found.flatMap(cards => cards.map(({ id }) => id))).toEqual(ids)
+
+    const { due, owner, progress } = learner()
+    const today = Day.start(Date.now())
+    const isDue = { dataType: SourceCode.vocabulary, reviewDate: today }
+    const answered = ids.map(id => newCardProgress(Card.create({ id }), owner.userId, owner.appId))
+    await progress.save(...answered.map(each => CardProgress.copy(each, isDue)))
+    expect((await due.count(Day.add(today, 1))).get(today)).toBe(ids.length)
+    const cardIds = await cardsToReview(today, ids.length, playableNow)
+    const game: GameOptions = { mode: 'practice', source: 'CALENDAR', cardIds }
+    const questions = await prepareGame(game, { ...settings(), gameTypes: [GameType.choice] })
+    expect(new Set(questions.map(({ card }) => card.id))).toEqual(new Set(ids))
+    const unlike = questions.filter(question => {
+      const looks = answersOf(question).map(({ text }) => text !== '')
+      return new Set(looks).size > 1
+    })
+    expect(unlike.map(({ card }) => card.frontText)).toEqual([])
+  },
+)
