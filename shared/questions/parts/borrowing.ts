@@ -11,6 +11,7 @@ import {
   frontOf,
   isComplete,
   isShown,
+  isWord,
   questionKey,
   rightAnswers,
   type Side,
@@ -44,12 +45,15 @@ export function borrowAnswers(
   const same = [card, ...others.filter(other => asks(other) === question)]
   const right = same.flatMap(other => allRightAnswers(sidesOf(other)))
   const taken = new Set(right.map(answerKey))
+  const [answer] = rightAnswers(sidesOf(card)) as [Side]
+  // Some words have no translation, but only a picture. One among others that have both would be recognised.
+  const withoutText = isWord(card) && !answer.text ? { backText: '' } : {}
+  const isLike = ({ text }: Side) => !isWord(card) || !text === !answer.text
   const borrowed = others
-    .map(from => ({ from, answer: rightAnswers(sidesOf(from))[0]! }))
-    .filter(({ answer }) => isShown(answer) && !taken.has(answerKey(answer)))
+    .map(from => ({ from, answer: rightAnswers({ ...sidesOf(from), ...withoutText })[0]! }))
+    .filter(({ answer }) => isShown(answer) && isLike(answer) && !taken.has(answerKey(answer)))
   const asked = new Set(cards.map(({ id }) => id))
   for (const { id } of waiting) asked.delete(id)
-  const [answer] = rightAnswers(sidesOf(card)) as [Side]
 
   const isOwn = card.database === SourceCode.own
   const groups = groupBy(borrowed, ({ from }) => {

@@ -60,25 +60,28 @@ export const vocabulary: ContentSource = {
   async cards(ids) {
     if (!mayHave(ids)) return []
     const language = nativeLanguage()
+    // Learners also meet words that their language lacks: in reviews after they have changed it, and in shared links.
     const query = databases().vocabulary.query(
-      `SELECT CAST(mediaId AS TEXT) AS id, CAST(native.parentId AS TEXT) AS parentId,
+      `SELECT CAST(mediaId AS TEXT) AS id, CAST(target.parentId AS TEXT) AS parentId,
          target.word AS frontText, target.phoneme AS frontHint,
          target.levelDifficulty AS difficultyLevel,
          native.word AS backText, target.sample AS backHint, image AS backImage
-       FROM ${wordPairs()} LEFT JOIN Picture USING(mediaId) WHERE ${among('mediaId')}`,
+       FROM Language_${english} AS target LEFT JOIN Language_${language} AS native USING(mediaId)
+         LEFT JOIN Picture USING(mediaId) WHERE ${among('mediaId')}`,
       [ids],
     )
     const words = await query.catch(noneYet)
     if (!words.length) return []
-    // For English speakers the picture is the answer, since the translation would repeat the question.
-    const isPictured = language === english
-    const alsoRight = [await loadSynonyms(ids), ...(isPictured ? [await loadKinds(ids)] : [])]
+    // The picture is the answer where there is no translation. For English speakers, it would repeat the question.
+    const pictured = words.filter(({ backText }) => language === english || !backText)
+    const kinds = pictured.length ? [await loadKinds(pictured.map(({ id }) => String(id)))] : []
+    const alsoRight = [await loadSynonyms(ids), ...kinds]
     return words.map(word =>
       Card.create({
         ...withoutNulls(word),
         code: alsoRight.flatMap(answers => answers.get(String(word.id)) ?? []).join('\n'),
         ...splitType(String(word.frontHint ?? '')),
-        ...(isPictured && word.backImage ? { backText: '' } : {}),
+        ...(pictured.includes(word) && word.backImage ? { backText: '' } : {}),
         frontLanguage: english,
         backLanguage: language,
         orderIndex: 1,

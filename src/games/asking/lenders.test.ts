@@ -114,7 +114,11 @@ test('an own topic borrows from others only what it lacks, and only in its langu
   expect(['fünf', 'rot', 'sechs', 'vier']).toEqual(expect.arrayContaining(shown))
 })
 
-test.each([['English', 16]])(
+test.each([
+  ['English', 16],
+  ['Filipino', 19],
+  ['Vietnamese', 62],
+])(
   'each word is found and reviewed in %s, and no answer looks unlike the others',
   async (_, nativeLangId) => {
     beginAsGuest(`guest ${nativeLangId}`)
