@@ -1,9 +1,11 @@
 import { once } from 'node:events'
 import { setTimeout } from 'node:timers/promises'
 import pg from 'pg'
+import { Content } from '../server/data/content'
 import { appId, Device } from '../server/testing/device'
 import { startPostgres } from '../server/testing/postgres'
 import { newOwnId } from '../shared/basics/own-ids'
+import { appFolder } from '../shared/editions/chosen'
 import { answerQuiz, type ChallengeRun, gameOf } from '../shared/learning/challenge-run'
 import type { Quiz } from '../shared/learning/challenges'
 import { Card, CardUserStatistic, Discussion, Profile, Topic } from '../shared/records'
@@ -17,6 +19,8 @@ const rounds = 8
 const pauseMs = 2000
 const cardsInTopic = 20
 const topicIds = ['70', '71']
+/** Only answers to questions that exist are counted. */
+const cardIds = new Content(appFolder).select(Card, 'true').map(({ id }) => id!)
 const ownCards = 500
 
 /**
@@ -126,7 +130,8 @@ const savePoints: Act = device => {
 const countAnswers: Act = (device, _round, index) => {
   const { userId } = device
   const counted = (index % 2 ? topicIds : topicIds.toReversed()).map(topicId => {
-    const ids = Array.from({ length: cardsInTopic }, (_, card) => `${topicId}${card}`)
+    const start = topicIds.indexOf(topicId) * cardsInTopic
+    const ids = cardIds.slice(start, start + cardsInTopic)
     const isRight = (_id: string, card: number) => (card + index) % 2 === 0
     return CardUserStatistic.create({
       ...{ userId, appId, topicId, answerNum: cardsInTopic, correctNum: cardsInTopic / 2 },

@@ -1,5 +1,5 @@
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import Database from 'better-sqlite3'
 import { packedPlans } from '../../shared/packed/databases'
 import { Card, Topic } from '../../shared/records'
@@ -44,10 +44,22 @@ function versionIn(appFolder: string) {
   }
 }
 
+/** The vocabulary has a database of its own. */
+function wordIdsIn(file: string) {
+  if (!existsSync(file)) return []
+  const database = new Database(file, { readonly: true })
+  try {
+    return database.prepare('SELECT CAST(mediaId AS TEXT) FROM Picture').pluck().all() as Id[]
+  } finally {
+    database.close()
+  }
+}
+
 /** The edition's topics and cards, read from the database that comes with the app. */
 export class Content {
   private readonly database: Database.Database | undefined
   private readonly statements = new Map<string, Database.Statement>()
+  private readonly wordIds: readonly Id[] = []
   private cardIds?: Set<Id | undefined>
   private exam?: {
     readonly topic: Topic
@@ -62,6 +74,7 @@ export class Content {
     if (!file) return
     this.database = new Database(readFileSync(file))
     this.database.exec('CREATE INDEX CardParent ON Card(parentId)')
+    this.wordIds = wordIdsIn(join(dirname(file), packedPlans.vocabulary.file))
     // An update restarts the service before it builds the app, whose tables may lack the latest columns until then.
     for (const type of Object.values(packedPlans.content.tables)) {
       if (!this.has(type)) continue
@@ -72,8 +85,9 @@ export class Content {
     }
   }
 
+  /** Whether this is a card of the content or a word of the vocabulary. */
   hasCard(id: Id): boolean {
-    this.cardIds ??= new Set(this.select(Card, 'true').map(card => card.id))
+    this.cardIds ??= new Set([...this.select(Card, 'true').map(card => card.id), ...this.wordIds])
     return this.cardIds.has(id)
   }
 

@@ -1,5 +1,6 @@
 import { afterAll, expect, test, vi } from 'vitest'
-import { CardUserStatistic, Discussion, SystemLog } from '../../shared/records'
+import { addTable } from '../../content/packing/database'
+import { Card, CardUserStatistic, Discussion, SystemLog } from '../../shared/records'
 import { refusals } from '../../shared/wire/refusals'
 import { openStore } from '../store/open-store'
 import type { Store } from '../store/store'
@@ -7,7 +8,10 @@ import { appId } from '../testing/device'
 import { allDelivered } from '../testing/notices'
 import { useService } from '../testing/service'
 
-const { database, guest, learner } = useService()
+/** The cards whose answers are counted. */
+const cardIds = ['311', ...Array.from({ length: 30 }, (_, index) => String(8000 + index))]
+const cards = cardIds.map(id => Card.create({ id }))
+const { database, guest, learner } = useService(content => addTable(content, 'Card', Card, cards))
 const dayMs = 86_400_000
 afterAll(() => void vi.useRealTimers())
 

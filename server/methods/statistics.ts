@@ -21,8 +21,6 @@ const topicsAtOnce = 50
 const mostCounted = 10_000
 /** How often a learner's answers to the same question count for what others see. */
 const mostOfOne = { most: 20, periodMs: dayMs }
-/** The ids of the vocabulary's words are short numbers. */
-const wordLength = 5
 
 /** The condition for a topic id: 0 stands for all topics, and -1 for all skills, whose ids are negative. */
 function aboutTopic(topicId: Id | undefined): [condition: string, ...values: Id[]] {
@@ -226,5 +224,5 @@ async function known(cardIds: readonly Id[], { content, store }: ServiceContext)
   const [isOne, values] = among('id', cardIds)
   const own = await store.all<{ id: Id }>(`SELECT id FROM Card WHERE ${isOne}`, values)
   const ownIds = new Set(own.map(({ id }) => id))
-  return cardIds.filter(id => id.length <= wordLength || content.hasCard(id) || ownIds.has(id))
+  return cardIds.filter(id => content.hasCard(id) || ownIds.has(id))
 }

@@ -2,6 +2,7 @@ import { once } from 'node:events'
 import { connect, type Socket } from 'node:net'
 import { setTimeout } from 'node:timers/promises'
 import { expect, inject, test, vi } from 'vitest'
+import { addTable } from '../../content/packing/database'
 import { newUuid } from '../../shared/basics/uuid'
 import {
   Card,
@@ -27,7 +28,10 @@ import { appId, type Device } from '../testing/device'
 import { allDelivered } from '../testing/notices'
 import { useService } from '../testing/service'
 
-const { database, guest, learner, noticesOf } = useService()
+const { database, guest, learner, noticesOf } = useService(content => {
+  addTable(content, 'Topic', Topic, [])
+  addTable(content, 'Card', Card, [Card.create({ id: '12' })])
+})
 
 const impossible = expect.objectContaining({ code: refusals.impossible })
 const needsAccount = expect.objectContaining({ code: refusals.needsAccount })
@@ -70,12 +74,12 @@ test('nobody decides alone what all have answered', async () => {
       correctNum: 1,
       correctIds: new Map([['0', [cardId]]]),
     })
-  const invented = '4600000000000007'
-  const counted = Array.from({ length: 1000 }, (_, index) => count(index % 2 ? '12' : invented))
+  const invented = ['4600000000000007', '13']
+  const counted = Array.from({ length: 1000 }, (_, index) => count(['12', ...invented][index % 3]!))
   await device.call('updateCardUserStatistics', { counted })
   const asked = { userId, topicId: '7', appId, since: -1 }
   expect(await device.call('getCardUserStatistics', asked)).toMatchObject([{ answerNum: 1000 }])
-  const cardIds = ['12', invented]
+  const cardIds = ['12', ...invented]
   expect(await device.call('getCardStatistics', { cardIds })).toMatchObject([{ corrects: 20 }])
   await device.call('updateCardUserStatistics', { counted })
   expect(await device.call('getCardStatistics', { cardIds })).toMatchObject([{ corrects: 20 }])

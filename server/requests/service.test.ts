@@ -48,6 +48,8 @@ afterAll(async () => {
 const contentTopic = { id: '4600000000000001', parentId: appId, name: 'Rivers', lastUpdate: 1000 }
 const contentCard = { id: '4600000000000002', parentId: contentTopic.id, lastUpdate: 1000 }
 
+const wordIds = ['100', '101', '1125904118670332']
+
 function packContent(to: string) {
   const bytes = buildDatabase(database => {
     addTable(database, 'Topic', Topic, [Topic.create(contentTopic)])
@@ -59,6 +61,10 @@ function packContent(to: string) {
   })
   mkdirSync(to)
   writeFileSync(join(to, databasePlans.content.file), bytes)
+  const words = buildDatabase(database => {
+    database.exec(`CREATE TABLE Picture AS SELECT value AS mediaId FROM json_each('[${wordIds}]')`)
+  })
+  writeFileSync(join(to, databasePlans.vocabulary.file), words)
 }
 
 let accounts = 0
@@ -273,7 +279,7 @@ test('a repeated request is answered again, and not done again', async () => {
       appId,
       answerNum,
       correctNum: answerNum,
-      correctIds: new Map([['2', ['100', '101']]]),
+      correctIds: new Map([['1', wordIds]]),
     })
   const send = (id: string, answerNum: number) =>
     device.call(
@@ -292,10 +298,9 @@ test('a repeated request is answered again, and not done again', async () => {
     since: -1,
   })
   expect(total).toMatchObject({ answerNum: 7, correctNum: 7 })
-  expect(total?.correctIds.get('2')).toEqual(['100', '101'])
-  expect(await device.call('getCardStatistics', { cardIds: ['100'] })).toMatchObject([
-    { corrects: 2 },
-  ])
+  expect(total?.correctIds.get('1')).toEqual(wordIds)
+  const found = await device.call('getCardStatistics', { cardIds: wordIds })
+  expect(found.map(({ corrects }) => corrects)).toEqual([2, 2, 2])
 
   const card = Card.create({ frontText: 'one', parentId: '-100' })
   const add = () => device.call('addNewCardServer', { card }, { [requestHeader]: 'third' })
