@@ -1,5 +1,6 @@
-import { expect, type Page, test } from '@playwright/test'
+import { expect, type Locator, type Page, test } from '@playwright/test'
 import type { ChoiceQuestion } from '../shared/questions/kinds/choice'
+import type { FlipQuestion } from '../shared/questions/kinds/flip'
 import { answerRight, answerWrong, drag, leaveGame, swipe, waitOutDoubleTap } from './app'
 import { check, expectNone, misfits, setTextSize } from './axe'
 
@@ -644,6 +645,34 @@ test('the dictionary opens and closes in each kind of question', async ({ page }
     await waitOutDoubleTap(page)
     await dictionary.tap()
     await expect(words, game).toHaveCount(0)
+  }
+})
+
+test('"Flip" stays in the middle of a study card when the hint appears beside it', async ({
+  page,
+}) => {
+  await page.goto(`${address}?mode=study`)
+  const card = page.locator('app-flip-card')
+  await card.evaluate(element => {
+    const shown = element as unknown as { question: FlipQuestion }
+    const { question } = shown
+    shown.question = { ...question, back: { ...question.back, hint: 'By the sea' } }
+  })
+  const flip = page.getByRole('button', { name: 'Flip' })
+  const middleOf = async (element: Locator) => {
+    const { x, width } = (await element.boundingBox())!
+    return x + width / 2
+  }
+  for (const [width, height] of [
+    [390, 844],
+    [844, 390],
+  ] as const) {
+    await page.setViewportSize({ width, height })
+    for (const hints of [0, 1]) {
+      await expect(page.getByRole('button', { name: 'Hint' })).toHaveCount(hints)
+      expect(await middleOf(flip)).toBeCloseTo(await middleOf(card), 0)
+      await flip.tap()
+    }
   }
 })
 

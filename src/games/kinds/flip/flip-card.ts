@@ -145,10 +145,11 @@ export class FlipCard extends LitElement {
       .later {
         visibility: hidden;
       }
+      /* "Flip" keeps its place in the middle when the hint appears. */
       .foot {
-        display: flex;
-        flex-wrap: wrap;
-        justify-content: center;
+        display: grid;
+        grid-template-columns: minmax(0, 1fr);
+        justify-items: center;
         gap: 0 var(--space-4);
       }
       button {
@@ -172,6 +173,18 @@ export class FlipCard extends LitElement {
       }
       .picture {
         display: none;
+      }
+      /* On a phone in landscape, there is only room for one row. */
+      @media (max-height: 30rem) and (orientation: landscape) {
+        @container (min-width: 20rem) {
+          .foot {
+            grid-template-columns: 1fr auto 1fr;
+            justify-items: end;
+          }
+          .foot > :last-child {
+            grid-column: 2;
+          }
+        }
       }
       @media (min-width: 44rem) and (min-height: 40rem) {
         .sides {
@@ -241,7 +254,10 @@ export class FlipCard extends LitElement {
           margin-inline: var(--space-5);
         }
         .foot {
+          display: flex;
           grid-area: 3 / 2;
+          flex-wrap: wrap;
+          justify-content: center;
           padding-bottom: var(--space-4);
         }
         /* Below the picture. */
