@@ -495,3 +495,16 @@ test('clicks on the label lead into the field, also for pasting', async ({ conte
   await page.keyboard.press('Control+V')
   await expect(field.getByRole('textbox')).toHaveValue('ann@example.org')
 })
+
+test('a bar can be seen above a long label, and beside a short one', async ({ page }) => {
+  await openKit(page)
+  const bar = page.locator('app-progress-bar').first()
+  const long = '100 % des utilisateurs ont répondu correctement'
+  for (const label of [long, '5/12']) {
+    await bar.evaluate((bar, label) => Object.assign(bar, { label }), label)
+    const track = (await bar.getByRole('img', { name: label }).boundingBox())!
+    const words = (await bar.getByText(label).boundingBox())!
+    expect(track.width).toBeGreaterThan(100)
+    expect(track.y + track.height <= words.y).toBe(label === long)
+  }
+})

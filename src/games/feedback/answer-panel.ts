@@ -294,7 +294,8 @@ export class AnswerPanel extends LitElement {
         overscroll-behavior: contain;
         touch-action: var(--pans, auto);
         padding: var(--card-inset, 0);
-        border-radius: var(--radius-m);
+        /* Without a background, round corners would only cut off what lies in them. */
+        border-radius: min(var(--radius-m), var(--card-inset, 0px));
         background: var(--card-background, none);
         color: var(--card-color, inherit);
         font-size: max(var(--text-s), 0.72 * var(--card-size, 1.4rem));

@@ -26,8 +26,9 @@ export class ProgressBar extends LitElement {
   static override styles = css`
     :host {
       display: flex;
+      flex-wrap: wrap;
       align-items: center;
-      gap: var(--space-3);
+      gap: var(--space-1) var(--space-3);
     }
     .track {
       flex: 1;
@@ -35,6 +36,10 @@ export class ProgressBar extends LitElement {
       overflow: hidden;
       border-radius: var(--radius-full);
       background: var(--color-sunken);
+    }
+    /* A long label stands below the bar, and leaves it the whole width. */
+    .track:not(:last-child) {
+      flex-basis: 64px;
     }
     /* A beginning is visible too. */
     .fill:not([hidden]) {
