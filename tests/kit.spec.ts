@@ -508,3 +508,44 @@ test('a bar can be seen above a long label, and beside a short one', async ({ pa
     expect(track.y + track.height <= words.y).toBe(label === long)
   }
 })
+
+test('of two right answers in a challenge, only the one that counts has a green tick', async ({
+  page,
+}) => {
+  await openKit(page)
+  const scores = await page.evaluate(async () => {
+    const { ChallengeAnswersView } = await import('/src/screens/challenge/answers.ts' as string)
+    const { finishCouple, outcomeOf, writeAnswers } = await import(
+      '/shared/learning/challenges.ts' as string
+    )
+    const { ChallengeCoupleInfo } = await import('/shared/records/index.ts' as string)
+    const answers = (...times: number[]) =>
+      new Map(
+        times.map((time, id) => [`${id}`, { right: time > 0, time: Math.abs(time), index: 0 }]),
+      )
+    const anns = answers(3000, 2000, 2000, 4000)
+    const open = ChallengeCoupleInfo.create({
+      ...{ hostId: 'a', hostName: 'Ann', competitorId: 'b', competitorName: 'Bob' },
+      hostsAnswers: writeAnswers(new Map([['a', anns]])),
+    })
+    const couple = finishCouple(open, 1, answers(2000, 3000, 2000, -1000))
+    const game = { quizzes: [...anns.keys()].map(id => ({ id })), answers: anns }
+    document.body.replaceChildren(
+      Object.assign(new ChallengeAnswersView(), { couples: [couple], game }),
+    )
+    return outcomeOf(couple).scores
+  })
+  expect(scores).toEqual({ host: 2, competitor: 2 })
+  const names = [
+    'Question 1: Ann: Correct (Bob was quicker), Bob: Correct',
+    'Question 2: Ann: Correct, Bob: Correct (Ann was quicker)',
+    'Question 3: Ann: Correct (Bob was quicker), Bob: Correct',
+    'Question 4: Ann: Correct, Bob: Incorrect',
+  ]
+  const questions = page.locator('app-challenge-answers').getByRole('button')
+  for (const [index, name] of names.entries()) {
+    await expect(questions.nth(index)).toHaveAccessibleName(name)
+  }
+  await expect(page.locator('.sign.right:first-child')).toHaveCount(scores.host)
+  await expect(page.locator('.sign.right:last-child')).toHaveCount(scores.competitor)
+})

@@ -33,7 +33,7 @@ export class QuestionPreview extends Dialog {
   @property({ type: Number }) index = 0
   /** Content that is shown below each question. */
   @property({ attribute: false }) about: readonly unknown[] = []
-  /** For questions that the learner hasn't answered: the reason, instead of the result. It may be empty. */
+  /** What stands in place of the result, such as why the learner hasn't answered. It may be empty. */
   @property({ attribute: false }) missed: readonly (string | undefined)[] = []
   /** Set for the learner's own answers: adds the buttons for notes and marks. */
   @property({ type: Boolean }) own = false

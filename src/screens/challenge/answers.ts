@@ -7,6 +7,7 @@ import {
   isOver,
   OutcomeCode,
   outcomeOf,
+  winnerOf,
 } from '../../../shared/learning/challenges'
 import { readQuiz, readResponse, withNames } from '../../../shared/questions/quizzes'
 import type { ChallengeCoupleInfo } from '../../../shared/records'
@@ -80,14 +81,22 @@ export class ChallengeAnswersView extends LitElement {
     return labelled(`${text('question')} ${index + 1}`, results.join(', '))
   }
 
-  /** Why a player hasn't answered a question. */
+  /** Why a player hasn't answered a question, or why a right answer doesn't count. */
   private missed(id: number, player: number) {
+    const { players } = this
+    const given = players.map(({ answers }) => answers.get(String(id)))
+    const own = given[player]
+    if (own) {
+      const isBeaten =
+        own.right && winnerOf(given[0], given[1]) !== (player ? 'competitor' : 'host')
+      return isBeaten ? text('quickerOpponent', players[1 - player]!.name) : undefined
+    }
     // Who creates a challenge plays it alone.
-    const host = player === 1 ? this.players[0] : undefined
+    const host = player === 1 ? players[0] : undefined
     const { code, scores } = outcomeOf(this.couples[0]!)
     if (!host || code === OutcomeCode.outOfTime) return text('timeUp')
     if (!scores) return text('surrender')
-    return host.answers.get(String(id))?.right ? text('quickerOpponent', host.name) : text('timeUp')
+    return given[0]?.right ? text('quickerOpponent', host.name) : text('timeUp')
   }
 
   private review(index: number) {
@@ -113,7 +122,7 @@ export class ChallengeAnswersView extends LitElement {
         points: 0,
         first,
         about,
-        missed: own ? undefined : missed,
+        missed: missed && look(own, missed).said,
       }
     })
     void fill(new QuestionPreview(), {
@@ -231,8 +240,8 @@ const seconds = (ms: number) => `${decimal(ms / 1000, 2)} s`
 interface Given {
   readonly name: string
   readonly answer?: ChallengeAnswer
-  /** Why there is no answer. */
-  readonly missed: string
+  /** Why there is no answer, or why a right one doesn't count. */
+  readonly missed?: string
 }
 
 /** What a player wrote or said, how quickly, and whether that was right. */
@@ -245,14 +254,16 @@ const answerOf = ({ name, answer, missed }: Given) => {
   </p>`
 }
 
-function look(answer: ChallengeAnswer | undefined, missed: string) {
+/** Only what counts in the score is green. */
+function look(answer: ChallengeAnswer | undefined, missed = '') {
   if (!answer) return { icon: 'clock', name: 'none', said: missed } as const
-  return answer.right
-    ? ({ icon: 'right', name: 'right', said: text('correct') } as const)
-    : ({ icon: 'wrong', name: 'wrong', said: text('incorrect') } as const)
+  if (!answer.right) return { icon: 'wrong', name: 'wrong', said: text('incorrect') } as const
+  return missed
+    ? ({ icon: 'right', name: 'none', said: `${text('correct')} (${missed})` } as const)
+    : ({ icon: 'right', name: 'right', said: text('correct') } as const)
 }
 
-function sign(answer: ChallengeAnswer | undefined, missed: string) {
+function sign(answer: ChallengeAnswer | undefined, missed?: string) {
   const { icon, name, said } = look(answer, missed)
   return html`<span class=${`sign ${name}`} role="img" aria-label=${said}><app-icon name=${icon}></app-icon></span>`
 }
