@@ -1,6 +1,7 @@
 import { expect, type Page, test } from '@playwright/test'
 import type { ListingView } from '../src/widgets/layout/listing'
 import { waitOutDoubleTap } from './app'
+import { expectNone, misfits } from './axe'
 
 async function openKit(page: Page, options = '') {
   const outside: string[] = []
@@ -548,4 +549,6 @@ test('of two right answers in a challenge, only the one that counts has a green 
   }
   await expect(page.locator('.sign.right:first-child')).toHaveCount(scores.host)
   await expect(page.locator('.sign.right:last-child')).toHaveCount(scores.competitor)
+  await page.setViewportSize({ width: 320, height: 568 })
+  await expectNone(() => misfits(page), 'words on a small phone')
 })

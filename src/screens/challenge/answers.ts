@@ -223,6 +223,21 @@ export class ChallengeAnswersView extends LitElement {
       dd span {
         color: var(--color-text-soft);
       }
+      /* The names make room for its words. */
+      dt {
+        overflow-wrap: normal;
+      }
+      /* With large text on a phone, it has a line of its own. */
+      @container (max-width: 14rem) {
+        dl {
+          display: flex;
+          flex-wrap: wrap;
+          justify-content: end;
+        }
+        dt {
+          flex: 1 0 100%;
+        }
+      }
       dd {
         display: grid;
         margin: 0;
