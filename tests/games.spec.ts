@@ -670,7 +670,8 @@ test('"Flip" stays in the middle of a study card when the hint appears beside it
     await page.setViewportSize({ width, height })
     for (const hints of [0, 1]) {
       await expect(page.getByRole('button', { name: 'Hint' })).toHaveCount(hints)
-      expect(await middleOf(flip)).toBeCloseTo(await middleOf(card), 0)
+      // Within 5 pixels, since a card that still turns is seen at an angle.
+      expect(await middleOf(flip)).toBeCloseTo(await middleOf(card), -1)
       await flip.tap()
     }
   }
