@@ -1,6 +1,7 @@
 import { expect, type Locator, type Page, test } from '@playwright/test'
 import type { ChoiceQuestion } from '../shared/questions/kinds/choice'
 import type { FlipQuestion } from '../shared/questions/kinds/flip'
+import type { StatementQuestion } from '../shared/questions/kinds/statement'
 import { answerRight, answerWrong, drag, leaveGame, swipe, waitOutDoubleTap } from './app'
 import { check, expectNone, misfits, setTextSize } from './axe'
 
@@ -307,6 +308,18 @@ test('true or false is judged by what the statement says', async ({ page }) => {
   await next(page)
   await answerRight(page)
   await expect(page.getByText('+3')).toBeVisible()
+})
+
+test('a statement shows the picture of its answer above the words', async ({ page }) => {
+  await page.goto(`${address}?game=17`)
+  await page.locator('app-statement-question').evaluate(element => {
+    const view = element as unknown as { question: StatementQuestion }
+    const image = "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg'/%3E"
+    view.question = { ...view.question, shown: { ...view.question.shown, image } }
+  })
+  await expect(page.locator('.shown img')).toBeVisible()
+  const words = page.locator('.shown').getByText(/\w/)
+  expect((await words.boundingBox())!.width).toBeGreaterThan(100)
 })
 
 test('pairs are found in time, and each card of them is recorded', async ({ page }) => {

@@ -111,6 +111,7 @@ export class StatementQuestionView extends QuestionElement<StatementQuestion, bo
       .shown {
         --picture-height: min(16dvh, 10rem);
         --picture-width: 100%;
+        flex-direction: column;
       }
       app-side:not([zoom]) {
         justify-content: center;
