@@ -178,4 +178,7 @@ test('what was public before a restore waits for approval again, however often i
   expect(await statuses()).toEqual([published, shared, published, published])
   const stranger = await learner('stan-reads')
   expect(await stranger.call('getTopicByIds', { ids })).toMatchObject([{ name: 'A walk' }])
+  expect(await stranger.call('getCardIdsData', { topicIds: ids })).toMatchObject([
+    { id: ids[0], cardIds: [cards[0]!.id] },
+  ])
 })

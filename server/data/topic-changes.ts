@@ -282,21 +282,29 @@ export class TopicChanges {
     return isRead && read.lastUpdate === now.lastUpdate
   }
 
+  /** What others get to read of a learner's topic. */
+  private cardsOf({ id, userId }: Topic) {
+    const isTheirs = `parentId = ? AND userId = ? AND status = ${Status.published}`
+    return this.tables.cards.select(`${isTheirs} ORDER BY orderIndex, lastUpdate`, id, userId)
+  }
+
+  /** Writes which cards a text has: after a restore from a backup, devices only send the cards themselves again. */
+  async listCards(caller: Caller, topic: Topic) {
+    const { id, parentId } = topic
+    const cardIds = (await this.cardsOf(topic)).map(card => card.id!)
+    await this.saveLists(caller, [CardData.create({ id, parentId, cardIds })])
+  }
+
   /**
    * Everybody finds a copy, so that the learner can go on changing the topic. It keeps its ids when the topic is shared
    * again, by which those who have imported it get what is new.
    */
   async share(topic: Topic) {
-    const { id: setId, name, description, userId } = topic
+    const { id: setId, name, description } = topic
     const userName = await this.authorOf(topic)
     const mark = await this.store.nextMark('')
     const earlier = await this.sharedCopy(setId!)
-    const own = await this.tables.cards.select(
-      `parentId = ? AND userId = ? AND status = ${Status.published} ORDER BY orderIndex, lastUpdate`,
-      setId,
-      userId,
-    )
-    const set = { ...topic, cards: own }
+    const set = { ...topic, cards: await this.cardsOf(topic) }
     const topicId = await copySet(this, set, { userId: '', userName }, mark, earlier)
     const shared = { userId: '', source: SetSource.here, setId, topicId }
     await this.store.put('CardSetCopy', shared, 'userId', 'source', 'setId')

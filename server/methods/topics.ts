@@ -140,8 +140,10 @@ export const ownTopics = defineMethods({
       const { parentId } = topic
       const userName = await changes.authorOf(before)
       const approved = { userName, parentId, status: TopicStatus.published, importedId: '-1' }
+      const text = { ...read, ...approved, lastUpdate: undefined }
       await store.run('INSERT INTO PublishedTopic VALUES(?) ON CONFLICT DO NOTHING', before.id)
-      await changes.saveTopics(caller, [{ ...read, ...approved, lastUpdate: undefined }])
+      await changes.listCards(caller, text)
+      await changes.saveTopics(caller, [text])
       live.publish(`topics/${parentId}`)
       return Approval.done
     },
