@@ -106,6 +106,27 @@ test('a file that a restored database does not know goes after a year if nothing
   expect(readdirSync(uploadFolder).filter(name => names.includes(name))).toEqual([basename(named)])
 })
 
+test('a picture goes with its post also if a restored database has not known it', async () => {
+  const paths = [await upload(40), await upload(41), await upload(42), await upload(43)]
+  const [early, , , onCard] = paths as [string, string, string, string]
+  const lose = (path: string) => store.run('DELETE FROM Upload WHERE name = ?', basename(path))
+  const unusedFiles = new UnusedFiles(store, tables, uploadFolder)
+  for (const path of paths.slice(1)) await lose(path)
+  await unusedFiles.delete(async () => {})
+  // Nobody has looked for unknown files since the restore.
+  await lose(early)
+  await upload(42)
+  await addCard({ frontImage: onCard })
+  for (const path of paths) {
+    const post = { appId, parentId: appId, type: 1, userId: learner.userId, image: path }
+    const id = await learner.call('insert', { discussion: Discussion.create(post) })
+    await learner.call('deleteDiscussion', { id: id! })
+  }
+  await unusedFiles.deleteReleased(async () => {})
+  const names = paths.map(path => basename(path))
+  expect(readdirSync(uploadFolder).filter(name => names.includes(name))).toEqual([basename(onCard)])
+})
+
 /** Their texts name no files of learners. */
 const withoutFiles = [
   'Account',

@@ -154,8 +154,26 @@ export async function releaseImages(store: Store, condition: string, id: Id) {
   const sql = `SELECT userId, concat(content, ' ', image) AS text FROM Discussion WHERE ${condition}`
   const found = await store.all<{ userId: string; text: string }>(sql, id)
   const release = `UPDATE Upload SET time = ${released} WHERE userId = ? AND name = ?`
-  const rows = found.flatMap(({ text, userId }) => filesIn(text).map(name => [userId, name]))
-  if (rows.length) await store.runAll(release, rows)
+  const rows = found.flatMap(({ text, userId }) =>
+    filesIn(text).map(name => [userId, name] as const),
+  )
+  if (!rows.length) return
+  await store.runAll(release, rows)
+  await releaseUnowned(
+    store,
+    rows.map(([, name]) => name),
+  )
+}
+
+/**
+ * Lets files go that came between a backup and its restore. They belong to nobody, and may not have been noted yet by
+ * `noteUnknown`. What somebody else has sent stays.
+ */
+async function releaseUnowned(store: Store, names: readonly string[]) {
+  const sql = `INSERT INTO Upload(name, userId, bucket, size, time)
+    SELECT DISTINCT value, '', '', 0, ${released} FROM json_each(?) WHERE true
+    ON CONFLICT(userId, name) DO UPDATE SET time = excluded.time`
+  await store.run(sql, names)
 }
 
 /**
@@ -165,8 +183,11 @@ export async function releaseImages(store: Store, condition: string, id: Id) {
 export async function releaseFiles(store: Store, userId: string) {
   const named = `SELECT file FROM FilePlace WHERE rowKey = ? OR rowKey IN (
     SELECT id FROM Card WHERE userId = ? UNION SELECT id FROM Topic WHERE userId = ?)`
-  const unknown = `UPDATE Upload SET time = ${released} WHERE userId = '' AND name IN (${named})`
-  await store.run(unknown, userId, userId, userId)
+  const places = await store.all<{ file: string }>(named, userId, userId, userId)
+  await releaseUnowned(
+    store,
+    places.map(({ file }) => file),
+  )
   const sql = `INSERT INTO Upload(name, userId, bucket, size, time)
     SELECT name, '', bucket, size, ${released} FROM Upload WHERE userId = ?
     ON CONFLICT(userId, name) DO UPDATE SET time = excluded.time`

@@ -258,20 +258,23 @@ test('what others have of a deleted teacher stays, and each copy that everybody 
     await learner('admin-adam'),
   ]
   await store.run("UPDATE Account SET permissions = '[1]' WHERE id = ?", admin.userId)
-  const [copied, own, lost] = [
+  const [copied, own, lost, unnoted] = [
     await upload(teacher, 2),
     await upload(teacher, 3),
     await upload(teacher, 6),
+    await upload(teacher, 7),
   ]
   const first = await share(teacher, admin, { frontText: 'Nile', frontImage: copied })
   const { userId } = pupil
   const [set] = await findSets(pupil, 'rivers')
   await pupil.call('getImportCardsetContent', { userId, set: set!, source: 4, search: '' })
-  await share(teacher, admin, { frontText: 'Amazon', frontImage: own, backImage: lost }, first)
+  const images = { frontImage: own, backImage: lost, backHint: unnoted }
+  await share(teacher, admin, { frontText: 'Amazon', ...images }, first)
   expect(await findSets(pupil, 'rivers')).toHaveLength(1)
-  // As if it came between a backup and its restore.
+  // As if they came between a backup and its restore, one right before the command.
   await store.run('DELETE FROM Upload WHERE name = ?', basename(lost))
   await new UnusedFiles(store, tables, uploadFolder).delete(async () => {})
+  await store.run('DELETE FROM Upload WHERE name = ?', basename(unnoted))
 
   // The whole family has one address.
   const about = { text: 'By the pupil', appName: '', email: 'teacher-tom@example.org' }
@@ -279,7 +282,7 @@ test('what others have of a deleted teacher stays, and each copy that everybody 
   await deleteLearner((await accountNamed(store, 'teacher-tom'))!, { store, tables, uploadFolder })
   expect(await traces('teacher-tom', 'tom teacher')).toEqual(['Feedback'])
   expect(await traces('amazon')).toEqual([])
-  expect([isThere(copied), isThere(own), isThere(lost)]).toEqual([true, false, false])
+  expect([copied, own, lost, unnoted].map(isThere)).toEqual([true, false, false, false])
   expect(await findSets(pupil, 'rivers')).toEqual([])
 })
 
