@@ -1,11 +1,12 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { discussedAs } from '../../shared/learning/own-cards'
 import { Card, Discussion, MyCardData, Note, Topic } from '../../shared/records'
 import { SetSource, Status, TalkType, TopicStatus } from '../../shared/records/codes'
 import { openStore } from '../store/open-store'
+import { createTables } from '../store/tables'
 import { appId, type Device } from '../testing/device'
 import { useService } from '../testing/service'
-import { written } from './copy-set'
+import { copiedFrom, removedCard, written } from './copy-set'
 
 const { database, learner, noticesOf } = useService()
 
@@ -109,6 +110,25 @@ test('whoever shared the set that a pupil has hears of questions, and sees the c
   // What a pupil has written into the card isn't shown to others.
   await correct(ben, copy, { backText: 'my secret' })
   expect(await seenBy(omar)).toBe('of quartz')
+})
+
+test('of a pupil with very many copies of a removed card, one is read', async () => {
+  const store = openStore(database())
+  const tables = await createTables(store)
+  const [id, userId] = ['4000000000000001', 'sets-greedy']
+  const copied = copiedFrom(Card.create({ id, frontText: 'quartz' }))
+  const copies = Array.from({ length: 100 }, (_, copy) =>
+    Card.create({ ...copied, id: `copy ${copy}`, parentId: '7', userId }),
+  )
+  await tables.cards.save(copies, Date.now())
+  const comment = { id: 'sets-comment', parentId: id, userId, type: 1, content: 'Why?', image: '' }
+  await store.put('Discussion', { ...comment, createdTime: 1 })
+  const reading = [vi.spyOn(store, 'all'), vi.spyOn(store, 'lists')]
+  expect(await removedCard(id, userId, { store, tables })).toMatchObject({ frontText: 'quartz' })
+  const read = await Promise.all(reading.flatMap(({ mock }) => mock.results.map(one => one.value)))
+  // That there is one, and the card itself.
+  expect(read.flat()).toHaveLength(2)
+  await store.close()
 })
 
 test('a removed card comes back to a pupil who has used it on a device that was offline', async () => {
