@@ -70,6 +70,18 @@ const lockMarks = toPostgres(
     ON CONFLICT(owner) DO UPDATE SET mark = OwnerClock.mark`,
 )
 
+const streamOf = (client: pg.PoolClient) => (client as unknown as pg.Client).connection.stream
+
+/**
+ * Lets the pool open another connection in place of this one. It has to be closed before: until then, the pool would give
+ * its place to newcomers, and those who wait might never get one.
+ */
+async function replace(client: pg.PoolClient) {
+  streamOf(client).destroy()
+  await (client as unknown as pg.Client).end()
+  client.release(true)
+}
+
 const retryMs = 1000
 const channel = 'news'
 const setUpLock = 1
@@ -207,7 +219,8 @@ export class PostgresStore extends Store<Connection> {
       throw error
     } finally {
       // A connection that can't even roll back is broken.
-      client.release(failure !== undefined)
+      if (failure === undefined) client.release()
+      else replace(client)
     }
   }
 
@@ -342,7 +355,10 @@ export class PostgresStore extends Store<Connection> {
   private async receiveFrom(pool: pg.Pool, query: pg.QueryConfig) {
     const client = await pool.connect()
     const result = this.receive(query, client)
-    result.then(() => client.release(), client.release)
+    result.then(
+      () => client.release(),
+      () => replace(client),
+    )
     return result
   }
 
@@ -359,7 +375,7 @@ export class PostgresStore extends Store<Connection> {
           this.spend(row, call)
         } catch (error) {
           reject(error)
-          ;(client as unknown as pg.Client).connection.stream.destroy()
+          streamOf(client).destroy()
         }
       }
       // Rows arrive in the context of whoever has opened the connection.

@@ -138,10 +138,11 @@ test('what is written while a long list is read can be read at once', async () =
   expect(await list).toHaveLength(100_000)
 })
 
+const endless = `WITH RECURSIVE counted(number) AS (SELECT 1 UNION ALL SELECT number + 1 FROM counted)
+  SELECT CAST(number AS TEXT) AS text FROM counted`
+
 test('a list that never ends is refused once it is too much, and everybody else goes on', async () => {
   const store = openStore(data.database)
-  const endless = `WITH RECURSIVE counted(number) AS (SELECT 1 UNION ALL SELECT number + 1 FROM counted)
-    SELECT CAST(number AS TEXT) AS text FROM counted`
   const little = "SELECT 'little' AS text"
   for (const read of [store.all, store.lists]) {
     const asked = () => Promise.all([read.call(store, endless), store.all(little)])
@@ -156,6 +157,28 @@ test('a list that never ends is refused once it is too much, and everybody else 
     const others = await Promise.all(Array.from({ length: 10 }, () => store.all(little)))
     expect(others.flat()).toHaveLength(10)
     await store.write(() => store.all(little))
+  }
+  await store.close()
+})
+
+test('whoever has waited for a connection comes before those who ask later, also after refused lists', async () => {
+  const store = openStore(data.database)
+  const read = () => store.all(endless)
+  const refused = (run: () => Promise<unknown>) =>
+    expect(store.bounded(10_000, noConnection, run)).rejects.toThrow('too much')
+  const [little, write] = [() => store.all("SELECT 'little' AS text"), store.write.bind(store)]
+  for (const [greedy, modest] of [
+    [read, little],
+    [() => write(read), () => write(little)],
+  ] as const) {
+    let isWaiting = true
+    // More than there are connections.
+    const calls = Array.from({ length: 12 }, async () => {
+      while (isWaiting) await refused(greedy)
+    })
+    for (let call = 0; call < 3; call++) expect(await modest()).toHaveLength(1)
+    isWaiting = false
+    await Promise.all(calls)
   }
   await store.close()
 })
