@@ -99,9 +99,7 @@ export class Content {
     )
     const withPassages = new Set(this.select(Card, 'hasChild = 1').map(({ parentId }) => parentId))
     this.sets = [...all.values()]
-      .filter(({ childIds, totalCardNum }) => {
-        return totalCardNum > 0 && !childIds.some(id => withPassages.has(id))
-      })
+      .filter(({ id, totalCardNum }) => totalCardNum > 0 && !withPassages.has(id!))
       .map(set => {
         const folder = all.get(set.parentId)?.name ?? ''
         return { set, words: wordsOf([set.name, set.description, folder].join(' ')) }

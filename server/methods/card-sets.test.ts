@@ -22,15 +22,26 @@ let server: Awaited<ReturnType<typeof startServer>>
 
 const rivers = { id: '4600000000000001', parentId: '46', name: 'Rivières', totalCardNum: 2 }
 const texts = { id: '4600000000000005', parentId: '46', name: 'River stories', totalCardNum: 1 }
+const lakes = { ...rivers, id: '4600000000000007', name: 'Lakes' }
+const talks = { ...texts, id: '4600000000000009', name: 'Talks at a lake' }
 
 beforeAll(async () => {
   const bytes = buildDatabase(database => {
-    const topics = [rivers, texts].map(topic => Topic.create({ ...topic, childIds: [topic.id] }))
+    // Editions differ in what topics list: where their cards are, or the cards themselves.
+    const topics = [
+      ...[rivers, texts].map(topic => Topic.create({ ...topic, childIds: [topic.id] })),
+      Topic.create({ ...lakes, childIds: ['21', '22'] }),
+      Topic.create({ ...talks, childIds: ['23'] }),
+    ]
     addTable(database, 'Topic', Topic, [...topics, Topic.create({ id: '46', name: 'Geography' })])
     addTable(database, 'Card', Card, [
       Card.create({ id: '12', parentId: rivers.id, frontText: 'Nile', orderIndex: 2 }),
       Card.create({ id: '11', parentId: rivers.id, frontText: 'Rhine', orderIndex: 1 }),
       Card.create({ id: '13', parentId: texts.id, hasChild: 1 }),
+      Card.create({ id: '21', parentId: lakes.id, frontText: 'Victoria', orderIndex: 1 }),
+      Card.create({ id: '22', parentId: lakes.id, frontText: 'Baikal', orderIndex: 2 }),
+      Card.create({ id: '23', parentId: talks.id, hasChild: 1, childIds: ['24'] }),
+      Card.create({ id: '24', parentId: '23', frontText: 'Who speaks?' }),
     ])
     addTable(database, 'CardData', CardData, [])
   })
@@ -119,6 +130,14 @@ test('finds sets of the content by how words begin, and copies one only once', a
 
   const guest = new Device(server.address)
   await expect(fetchSet(guest, set!)).rejects.toMatchObject({ code: refusals.needsAccount })
+})
+
+test('copies sets whole that list their cards, and offers none with passages', async () => {
+  const device = await newLearner()
+  const sets = await find(device, 'lake')
+  expect(sets.map(({ name }) => name)).toEqual(['Lakes'])
+  const { cards } = (await fetchSet(device, sets[0]!))!
+  expect(cards.map(({ frontText }) => frontText)).toEqual(['Victoria', 'Baikal'])
 })
 
 test('takes in sets of another service as plain text, private ones only for who let it in', async () => {

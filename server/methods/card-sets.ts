@@ -156,14 +156,10 @@ async function copyOf(
 }
 
 async function openHere(id: string, { content, store, tables }: ServiceContext) {
-  const ours = content.cardSets().find(({ set }) => set.id === id)?.set
-  if (ours) {
-    const [isTheirs, ids] = among('parentId', ours.childIds)
-    const condition = `${isThere} AND ${isTheirs} ORDER BY orderIndex`
-    return { ...ours, cards: content.select(Card, condition, ids) }
-  }
-  const [shared] = await tables.topics.select(`id = ? AND ${published}`, id)
   const condition = `${isThere} AND parentId = ? ORDER BY orderIndex`
+  const ours = content.cardSets().find(({ set }) => set.id === id)?.set
+  if (ours) return { ...ours, cards: content.select(Card, condition, id) }
+  const [shared] = await tables.topics.select(`id = ? AND ${published}`, id)
   return (
     shared && {
       ...shared,
