@@ -12,6 +12,7 @@ import {
   swipe,
   tapFirstWord,
   tapInTab,
+  tapToReload,
   test,
   waitOutDoubleTap,
 } from './app'
@@ -99,6 +100,21 @@ test('a game that is begun while the app starts is not covered by the question f
   await button(page, 'Retour').tap()
   await button(page, 'OK').tap()
   await expect(page.getByRole('dialog', { name: 'Choisir le contenu' })).toBeVisible()
+})
+
+test('the chosen content is offered first, and is the current one of a list in the order of its language', async ({
+  page,
+}) => {
+  await page.getByRole('radio', { name: 'Français' }).tap()
+  await tapToReload(page, button(page, 'Start now'))
+  const choice = page.getByRole('dialog', { name: 'Choisir le contenu' }).getByRole('button')
+  await expect(choice).toHaveText(['Écoute', 'Lecture', 'Mots'])
+  await expect(choice.first()).toBeFocused()
+  await waitOutDoubleTap(page)
+  await choice.nth(1).tap()
+  await expect(button(page, /^Commencer Incomplete sentences 1/).first()).toBeVisible()
+  await button(page, 'Choisir le contenu').tap()
+  await expect(choice.nth(1)).toBeFocused()
 })
 
 test('a test asks each question once, back and forth, and gives a score', async ({ page }) => {

@@ -102,15 +102,20 @@ export class HomeExtras {
     const { chosen } = this
     const isOther = isOwn(tab) || tab.type === TopicType.vocabulary
     if (!chosen || isOther || !testsIn([chosen]).length) return undefined
-    // The tabs of a package have the same next step.
-    this.next ??= nextOfExam(this.packages, today)
+    // The tabs of a package have the same next step. Where several are as good, it is one of the chosen package.
+    this.next ??= nextOfExam([chosen, ...this.others], today)
     return this.next
   }
 
-  /** The next new questions outside of the chosen package: those of the packages that follow it. */
-  async nextPackage(today?: Today): Promise<Next | undefined> {
+  /** The packages that follow the chosen one, and then those before it. */
+  private get others() {
     const position = this.packages.findIndex(({ id }) => id === this.chosen?.id)
-    const others = [...this.packages.slice(position + 1), ...this.packages.slice(0, position)]
+    return [...this.packages.slice(position + 1), ...this.packages.slice(0, position)]
+  }
+
+  /** The next new questions outside of the chosen package. */
+  async nextPackage(today?: Today): Promise<Next | undefined> {
+    const { others } = this
     try {
       return (await nextInFolders(others, today)) ?? (await nextTest(others, today))
     } catch (error) {
@@ -151,7 +156,7 @@ export class HomeExtras {
   }
 
   private async choose() {
-    const packages = this.packages.toSorted((a, b) => (a.name < b.name ? -1 : 1))
+    const packages = this.packages.toSorted((a, b) => a.name.localeCompare(b.name, language()))
     const position = await chooseOption({
       title: text('selectContent'),
       options: packages.map(({ name }) => name),

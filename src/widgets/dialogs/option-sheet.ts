@@ -56,6 +56,7 @@ export class OptionSheet extends Dialog<number> {
       return html`<button
         class=${option.danger ? 'danger' : ''}
         aria-current=${selected || nothing}
+        ?autofocus=${selected}
         @click=${() => this.hide(position)}
       >
         ${option.icon && html`<app-icon name=${option.icon}></app-icon>`}
