@@ -117,6 +117,20 @@ test('the chosen content is offered first, and is the current one of a list in t
   await expect(choice.nth(1)).toBeFocused()
 })
 
+test('on a laptop, the Tab key reaches the buttons below the topics after these', async ({
+  page,
+}) => {
+  await choose(page, 'Reading')
+  await page.setViewportSize({ width: 1366, height: 768 })
+  await button(page, /Incomplete sentences 2/)
+    .last()
+    .focus()
+  for (const next of ['Tips & tricks', 'Select content']) {
+    await page.keyboard.press('Tab')
+    await expect(button(page, next)).toBeFocused()
+  }
+})
+
 test('a test asks each question once, back and forth, and gives a score', async ({ page }) => {
   await blockRecordings(page)
   await choose(page, 'Listening')

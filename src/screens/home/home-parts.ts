@@ -3,6 +3,7 @@ import type { ScoreData, Topic } from '../../../shared/records'
 import type { Id } from '../../../shared/records/fields'
 import { text } from '../../../shared/texts'
 import '../../widgets/controls/button'
+import type { Shelf } from '../folder/topic-list'
 import type { Extras } from './home-view'
 import './score-strip'
 
@@ -32,23 +33,23 @@ export const extrasOf = (look: ExtrasLook, act: Act = () => {}): Extras => {
           @click=${() => act('profile')}
         ></app-score-strip>`
       : nothing
+  const offers = ({ folder }: Shelf) => {
+    const button = (action: 'advice' | 'choice', label: string) =>
+      html`<app-button look="secondary" @click=${() => act(action, folder)}>${label}</app-button>`
+    const isAdvised = look.advised.includes(folder.id!)
+    const isOutdated = look.outdated.includes(folder.id!)
+    return isAdvised || isOutdated || look.hasChoice
+      ? html`<div class="offers">
+          ${isAdvised ? button('advice', text('tipsAndTricks')) : nothing}
+          ${look.hasChoice ? button('choice', text('selectContent')) : nothing}
+          ${isOutdated ? html`<app-button icon="download" @click=${() => act('update', folder)}>${text('update')}</app-button>` : nothing}
+        </div>`
+      : nothing
+  }
   return {
     look,
     above: () => score(false),
-    before({ folder }) {
-      const button = (action: 'advice' | 'choice', label: string) =>
-        html`<app-button look="secondary" @click=${() => act(action, folder)}>${label}</app-button>`
-      const isAdvised = look.advised.includes(folder.id!)
-      const isOutdated = look.outdated.includes(folder.id!)
-      return html`${score(true)}${
-        isAdvised || isOutdated || look.hasChoice
-          ? html`<div class="offers">
-              ${isAdvised ? button('advice', text('tipsAndTricks')) : nothing}
-              ${look.hasChoice ? button('choice', text('selectContent')) : nothing}
-              ${isOutdated ? html`<app-button icon="download" @click=${() => act('update', folder)}>${text('update')}</app-button>` : nothing}
-            </div>`
-          : nothing
-      }`
-    },
+    before: shelf => html`${score(true)}${offers(shelf)}`,
+    after: offers,
   }
 }

@@ -56,6 +56,8 @@ export interface Extras {
   above(): unknown
   /** Content above the topics of a tab. */
   before(shelf: Shelf): unknown
+  /** The buttons below the topics, which wide screens show in place of those above, so that the Tab key follows. */
+  after(shelf: Shelf): unknown
 }
 
 /** The home screen, with a tab for each root topic. */
@@ -155,6 +157,7 @@ export class HomeView extends PagedView {
       <div class="shelf">
         ${this.extras?.before(shelf)}
         <app-topic-list tiles heading=${shelf.folder.name} .shelf=${shelf} ?admin=${this.admin}></app-topic-list>
+        ${this.extras?.after(shelf)}
       </div>`
   }
 
@@ -239,6 +242,9 @@ export class HomeView extends PagedView {
         gap: var(--space-2);
         font-size: var(--text-s);
       }
+      app-topic-list + .offers {
+        display: none;
+      }
       app-next-step[empty] {
         display: none;
       }
@@ -263,8 +269,11 @@ export class HomeView extends PagedView {
           flex: 1;
         }
         .offers {
-          order: 1;
+          display: none;
           gap: inherit;
+        }
+        app-topic-list + .offers {
+          display: flex;
         }
         .offers > * {
           flex: 1;
