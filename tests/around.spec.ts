@@ -88,6 +88,11 @@ test('answers are news until their discussion was on the screen', async ({ page 
   await button(page, 'Back').tap()
   await button(page, 'Back').tap()
   await expect(bell).toHaveText('2')
+  await bell.tap()
+  await button(page, /^Wendy just commented/).tap()
+  await expect(page.locator('app-talk-panel'), 'it tells where the answer was given').toContainText(
+    course,
+  )
 })
 
 test('a report stays in its form until the service has it', async ({ page }) => {

@@ -6,6 +6,8 @@ import type { Id } from '../../../shared/records/fields'
 import { text } from '../../../shared/texts'
 import { attempt, ui, withLoading } from '../../core/ui'
 import { findCard } from '../../data/content/cards'
+import { loadCourse } from '../../data/content/classes'
+import { packedContent } from '../../data/content/packed'
 import { conversationOf, conversationWith, othersIn, titleOf } from '../../data/people/chats'
 import { watchPresence } from '../../data/people/presence'
 import { talkAbout } from '../../data/people/talk'
@@ -19,7 +21,10 @@ import { TalkPanel } from './talk-panel'
 export function openDiscussion(parentId: Id, type: number, commentId?: Id) {
   const talk = talkAbout({ parentId, type })
   const panel = fill(new TalkPanel(), { heading: text('discussion'), talk })
-  if (type === TalkType.card) void showCard(panel, parentId)
+  if (type === TalkType.card) {
+    void showCard(panel, parentId)
+    void showName(panel, parentId).catch(console.warn)
+  }
   if (commentId) void find(panel, commentId)
   void panel.show()
 }
@@ -27,6 +32,12 @@ export function openDiscussion(parentId: Id, type: number, commentId?: Id) {
 async function showCard(panel: TalkPanel, cardId: Id) {
   const card = await findCard(cardId).catch(console.warn)
   if (card) panel.about = html`<app-talk-subject .card=${card}></app-talk-subject>`
+}
+
+/** A notice doesn't tell whether its comment is on a card, or on a course or lesson. Only these have a name. */
+async function showName(panel: TalkPanel, id: Id) {
+  const named = (await loadCourse(id)) ?? (await packedContent.topics([id]))[0]
+  if (named) panel.subheading = named.name
 }
 
 async function find(panel: TalkPanel, commentId: Id) {
