@@ -14,7 +14,7 @@ const laterPart = 'virtual:later-'
 const otherImports = /^(import|export) type \{[^}]*\} from '[^']*'|\bimport\(\s*'[^']*'\s*\)/gm
 
 /** Names that are put together, such as ``text(`no${side}`)``, can't be found. */
-const composedName = /\btext\([^)]*`\w*\$\{.*/
+const composedName = /\btext\([^),]*`\w*\$\{.*/
 
 const namesIn = (code: string) => new Set(code.match(/(?<=['"`])\w+(?=['"`])/g))
 
