@@ -58,6 +58,8 @@ export class Sharing {
   /** How much is being done with the files. */
   private uses = 0
   private gaveWayAt = Number.NEGATIVE_INFINITY
+  /** How often this window has asked for the files since the learner last wanted to use it. */
+  private tries = 0
   private taking?: Promise<void>
   private idleTimer?: ReturnType<typeof setTimeout>
   private unlock = () => {}
@@ -74,6 +76,7 @@ export class Sharing {
    */
   show(isVisible: boolean, isLeft = false) {
     this.gaveWayAt = Number.NEGATIVE_INFINITY
+    this.tries = 0
     this.follow(isVisible ? 'shown' : isLeft ? 'left' : 'hidden')
     this.endPause()
   }
@@ -155,14 +158,15 @@ export class Sharing {
   private async waitForFiles() {
     this.others ??= this.meetOthers()
     if (performance.now() - this.gaveWayAt < longPauseMs) await this.pause(longPauseMs)
-    for (let tries = 0; ; ) {
-      const hasLock = await this.lock(tries > mostTries)
+    this.tries = 0
+    for (;;) {
+      const hasLock = await this.lock(this.tries > mostTries)
       if (hasLock && (await this.openFiles())) break
       const isAsking = this.state === 'asking'
       if (isAsking) this.others.postMessage('in use')
-      if (!hasLock) tries = isAsking ? tries + 1 : 0
-      if (tries === mostTries) this.tell('unanswered')
-      await this.pause(isAsking && tries < mostTries ? shortPauseMs : longPauseMs)
+      this.tries = isAsking ? this.tries + 1 : 0
+      if (this.tries === mostTries) this.tell('unanswered')
+      await this.pause(isAsking && this.tries < mostTries ? shortPauseMs : longPauseMs)
     }
     this.follow('opened')
   }

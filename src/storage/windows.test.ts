@@ -230,6 +230,32 @@ test('what an ended window has left on a full device waits for room', async () =
   expect(await letters()).toEqual(new Set('yb'))
 })
 
+test('each window that is opened beside a stopped one says so, and goes on once that answers', async () => {
+  const stopped = await openPage(browser)
+  await browser.until(write(stopped, 'a'))
+  stopped.window.isFrozen = true
+  const openBeside = async () => {
+    const window = browser.open(app)
+    let tapUseHere = () => {}
+    const started = window.page.start((news, useHere) => {
+      window.news.push(news)
+      tapUseHere = useHere
+    })
+    await browser.pass(10_000)
+    expect(window.news).toEqual(['unanswered'])
+    tapUseHere()
+    await browser.pass(10_000)
+    expect(window.news).toEqual(['unanswered', 'unanswered'])
+    return { ...window.page, window, started }
+  }
+  const closed = await openBeside()
+  closed.window.kill()
+  const next = await openBeside()
+  stopped.window.isFrozen = false
+  const { open } = await browser.until(next.started)
+  expect(await browser.until(read({ ...next, open }))).toEqual(['a'])
+})
+
 /** The answers of a game, of which one card each was right. */
 const gameOf = ({ logOf }: Page, id: string, count: number) =>
   logOf(

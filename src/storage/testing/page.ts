@@ -14,15 +14,15 @@ export { announceGame } from '../../device/windows'
 export * from '../../games/playing/record'
 
 /** Starts the app as far as the learner's data are concerned, without screens. */
-export async function start(tell: (news: StorageNews) => void) {
+export async function start(tell: (news: StorageNews, useHere: () => void) => void) {
   const { databases, open, useHere } = beginOpening(news => {
     if (news === 'changed') own.then(meetOtherWindow).catch(console.warn)
-    tell(news)
+    tell(news, useHere)
   })
   const own = Promise.all([open('learner'), open('account')])
   useDatabases(databases)
   await own
   await restoreUser()
   await recordLostGame()
-  return { open, useHere }
+  return { open }
 }
