@@ -170,3 +170,40 @@ test('the built app has the files of the typesetter', async ({ request }) => {
     expect(response.headers()['content-type'], file).toContain('javascript')
   }
 })
+
+test('formulas are drawn as soon as the files that they need arrive @oldest', async ({
+  browser,
+}) => {
+  const context = await browser.newContext({ serviceWorkers: 'block' })
+  const page = await context.newPage()
+  await openApp(page)
+  const show = (text: string) =>
+    page.evaluate(text => {
+      const formula = Object.assign(document.createElement('app-markup'), { text })
+      document.body.replaceChildren(formula)
+    }, text)
+  const needed = ['formula-name', 'startup', 'core', 'input/tex', 'output/svg', 'double-struck']
+  let missing = ''
+  const lost = new Set<string>()
+  await page.route(/\/(formula-name|mathjax)\b/, route => {
+    const isLost = route.request().url().includes(`/${missing}`)
+    if (isLost) lost.add(missing)
+    return isLost ? route.abort() : route.continue()
+  })
+  for (missing of needed) {
+    await show('\\(\\mathbb{R}\\)')
+    // What can't be drawn can be read.
+    await expect(page.getByText('\\mathbb{R}')).toBeVisible()
+  }
+  expect([...lost]).toEqual(needed)
+  missing = 'none'
+  await show('\\(\\mathbb{R}\\)')
+  await expect(page.locator('mjx-container svg')).toBeVisible()
+
+  // A single lost request isn't noticed.
+  let asked = 0
+  await page.route('**/cancel.js', route => (asked++ ? route.continue() : route.abort()))
+  await show('\\(\\cancel{x}\\)')
+  await expect(page.locator('math menclose')).toBeAttached()
+  await context.close()
+})
