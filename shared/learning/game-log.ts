@@ -81,8 +81,8 @@ export interface GameChanges {
  * interrupted game can be saved later with the same result. Only after the clock was set back, answers get other times.
  */
 export function changesAfter(given: GameLog, learner: Learner): GameChanges {
-  const log = { ...given, answers: afterFuture(given.answers, learner.progress) }
-  const time = endOf(log)
+  const { answers, end: time } = afterFuture(given.answers, learner.progress)
+  const log = { ...given, answers }
   const progress = progressAfter(log, learner)
   const boxes = movedBoxes(progress, learner.boxes, time)
   const learnt = new Map([...learner.learnt, ...progress.map(one => [one.cardId!, one] as const)])
@@ -103,15 +103,12 @@ export function changesAfter(given: GameLog, learner: Learner): GameChanges {
       const { userId, appId } = log
       return afterVisit(topic, { id: userId, name: learner.userName }, appId, percent, time)
     }),
-    histories: historiesOf(log, points),
+    histories: historiesOf(log, points, time),
     counted: countAnswers(log),
     points,
     time,
   }
 }
-
-/** What the learner had only begun in a test is added at the end, with its earlier time. */
-const endOf = (log: GameLog) => Math.max(...log.answers.map(({ time }) => time))
 
 /** The answers join those that are known, which may be later ones if the game was left open. */
 const progressAfter = (log: GameLog, learner: Learner): CardProgress[] =>
@@ -133,15 +130,17 @@ const progressAfter = (log: GameLog, learner: Learner): CardProgress[] =>
  * If known answers are from the future, the clock was set back since, such as by an empty battery, or another device's is
  * ahead. What the learner answers now still comes after them, and after the earlier answers of the game.
  */
-function afterFuture(answers: readonly Answer[], known: Learner['progress']): readonly Answer[] {
+function afterFuture(answers: readonly Answer[], known: Learner['progress']) {
   const latest = [...known].map(([id, { answerTimes }]) => [id, answerTimes.at(-1) ?? 0] as const)
   const lastOf = new Map(latest.filter(([, time]) => time > Date.now()))
   const laterMs = delayAfter(Math.max(0, ...lastOf.values()), answers)
-  return answers.map(answer => {
+  const moved = answers.map(answer => {
     const time = timeAfter(lastOf.get(answer.cardId) ?? 0, answer.time + laterMs)
     lastOf.set(answer.cardId, time)
     return { ...answer, time }
   })
+  // What the learner had only begun in a test comes last, with its earlier time.
+  return { answers: moved, end: Math.max(...answers.map(({ time }) => time)) + laterMs }
 }
 
 /**
@@ -205,9 +204,9 @@ const pointsOf = (log: GameLog) =>
  * The score is stored for the topic and, if all cards have the same parent, for that one too. Reviews from the calendar
  * have no topic, but they are games of the day as well, so the edition stands in for it.
  */
-function historiesOf(log: GameLog, points: number) {
-  if (!log.topicId) return [newTopicHistory(log.userId, log.appId, points, endOf(log))]
+function historiesOf(log: GameLog, points: number, end: number) {
+  if (!log.topicId) return [newTopicHistory(log.userId, log.appId, points, end)]
   const parents = new Set(log.answers.flatMap(answer => (answer.isPart ? [] : answer.parentId)))
   const topicIds = new Set([log.topicId, ...(parents.size === 1 && points >= 0 ? parents : [])])
-  return [...topicIds].map(topicId => newTopicHistory(log.userId, topicId, points, endOf(log)))
+  return [...topicIds].map(topicId => newTopicHistory(log.userId, topicId, points, end))
 }

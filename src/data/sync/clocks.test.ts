@@ -208,6 +208,13 @@ test('a clock that was days ahead moves only the cards that were answered then',
     Math.floor((answerTimes.at(-1)! - Date.now()) / dayMs + 0.5),
   )
   expect(daysAhead).toEqual([30, 0])
+
+  const countGames = () =>
+    phone.act(({ learner }) => learner().days.games({ size: 2, testFolders: new Map() }))
+  const before = await countGames()
+  await phone.play({ 2: 1, 3: 1 })
+  const after = await countGames()
+  expect(after.today - before.today, 'the next game counts by itself').toBe(1)
 })
 
 const [phone, tablet] = [0, 1] as const
