@@ -88,3 +88,21 @@ test('whoever logs in or out in one tab does so in all, and keeps what was typed
     await expect(button(other, 'Register')).toBeVisible({ timeout: 3000 })
   }).toPass()
 })
+
+for (const place of ['Discussion', 'Feedback']) {
+  test(`what is begun in one tab goes on in the other, as in ${place}`, async ({ page }) => {
+    const text = (of: Page) => of.getByRole('textbox').last()
+    await openMenu(page, place)
+    await expect(text(page)).toHaveValue('')
+    await button(page, 'Back').last().tap()
+    const other = await openTab(page)
+    await openMenu(other, place)
+    await expect(text(other)).toHaveValue('')
+    await switchTo(page, other)
+    await openMenu(page, place)
+    await text(page).fill('Half a thought')
+    // The field was left open there.
+    await switchTo(other, page)
+    await expect(text(other)).toHaveValue('Half a thought')
+  })
+}

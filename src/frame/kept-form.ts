@@ -1,4 +1,5 @@
 import { parseJson } from '../../shared/records/json'
+import { on } from '../core/events'
 import { onSession, perPerson, session, userId } from '../core/session'
 import { keepDraft, keptDraft } from '../data/people/unsent'
 import { Mutex } from '../data/sync/mutex'
@@ -18,6 +19,8 @@ const mutex = new Mutex()
 /** The forms into which a person has typed, first perhaps as a guest and then with an account. */
 class Forms {
   private readonly known = new Map<string, Promise<Form>>()
+  /** The names of those that have a text. */
+  private readonly begun = new Set<string>()
   /** Under whose id the texts are stored. */
   private author = userId()
 
@@ -32,9 +35,14 @@ class Forms {
   }
 
   get<F extends Form>(name: string, make: () => F): Promise<F> {
-    const form = this.known.get(name) ?? this.recall(name, make())
+    const form = this.recall(name, this.known.get(name) ?? make())
     this.known.set(name, form)
     return form as Promise<F>
+  }
+
+  recallAgain(name: string) {
+    const form = this.known.get(name)
+    if (form) this.known.set(name, this.recall(name, form))
   }
 
   drop(name: string) {
@@ -42,16 +50,23 @@ class Forms {
     this.store(name, '')
   }
 
-  private async recall(name: string, form: Form) {
-    const { author } = this
+  /** Restores what was typed before the app was closed, or in another window. */
+  private async recall(name: string, opened: Form | Promise<Form>) {
+    const form = await opened
+    const { author, begun } = this
     const typed = await mutex.runExclusive(() => keptDraft(author, name)).catch(console.warn)
-    if (typed) form.draft = parseJson(typed) ?? form.draft
+    if (typed && !begun.has(name)) {
+      form.draft = parseJson(typed) ?? form.draft
+      begun.add(name)
+    }
     form.keep = draft => this.store(name, draft ? JSON.stringify(draft) : '')
     return form
   }
 
   private store(name: string, content: string) {
-    const { author } = this
+    const { author, begun } = this
+    if (content) begun.add(name)
+    else begun.delete(name)
     mutex.runExclusive(() => keepDraft(author, name, content)).catch(console.warn)
   }
 
@@ -65,8 +80,10 @@ class Forms {
     this.author = author
     const move = async (name: string, form: Form) => {
       const [own, typed] = [await keptDraft(author, name), await keptDraft(before, name)]
-      if (own) form.draft = parseJson(own) ?? form.draft
-      else await keepDraft(author, name, typed)
+      if (own) {
+        form.draft = parseJson(own) ?? form.draft
+        this.begun.add(name)
+      } else await keepDraft(author, name, typed)
       await keepDraft(before, name, '')
     }
     for (const [name, form] of this.known) {
@@ -101,7 +118,10 @@ export async function openKept(
     if (isSaved) dropForm(name)
     return isSaved
   }
-  await form.show()
+  const closed = form.show()
+  // The learner may come from another window, and have begun the form there.
+  on('LearnerDataChangedEvent', () => forms().recallAgain(name), form.signal)
+  await closed
 }
 
 /** Called when the learner has saved what was typed, or doesn't want it. */

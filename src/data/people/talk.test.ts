@@ -339,6 +339,28 @@ test('what a guest types is added to the text that the account has begun there, 
   expect(talk.draft).toBe('Which one is it?\n\nhi')
 })
 
+test('what was sent stays away, and what another window has begun is found', async () => {
+  const talk = talkAbout({ parentId: '4600000000000206', type: TalkType.card })
+  const store = databases().learner.store(KeptText)
+  const id = `draft ${ann.userId} ${talk.subject.parentId}`
+  const typeElsewhere = (content: string) => store.save([KeptText.create({ id, content })])
+  await talk.recallDraft()
+  await typeElsewhere('Hello')
+  await talk.recallDraft()
+  expect(talk.draft).toBe('Hello')
+
+  const recalled = talk.recallDraft()
+  talk.draft = ''
+  await Promise.all([recalled, talk.recallDraft()])
+  expect(talk.draft).toBe('')
+  await typeElsewhere('And then')
+  await talk.recallDraft()
+  expect(talk.draft).toBe('And then')
+  await store.remove('id = ?', [id])
+  await talk.recallDraft()
+  expect(talk.draft, 'sent there').toBe('')
+})
+
 test("the learner's own posts are among all posts, and not in the discussion of the app", async () => {
   const [all, own] = ['all', ann.userId].map(postsOf =>
     talkAbout({ parentId: appId, type: TalkType.post, postsOf }),

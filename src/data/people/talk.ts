@@ -45,6 +45,8 @@ const talks = perSession(() => new Map<string, Talk>())
 
 /** The typed texts by what they are about. All posts and the learner's own have one field. */
 const drafts = perSession(() => new Map<string, string>())
+/** Those that aren't stored yet, such as on a full device. */
+const unstored = perSession(() => new Map<string, Promise<void>>())
 
 /** Returns the discussion of a subject. The same object is returned each time, so that the draft is kept. */
 export function talkAbout(subject: Subject): Talk {
@@ -103,6 +105,7 @@ export class Talk {
   private readonly signal = session().signal
   private readonly retry = retry()
   private readonly drafts = drafts()
+  private readonly unstored = unstored()
   /** What was typed before a login, until it is recalled. */
   private typed = ''
 
@@ -119,8 +122,12 @@ export class Talk {
   }
 
   set draft(text) {
-    this.drafts.set(this.about, text)
-    keepDraft(this.author, this.about, text).catch(console.warn)
+    const { about, author, drafts, unstored } = this
+    drafts.set(about, text)
+    const storing = keepDraft(author, about, text)
+    unstored.set(about, storing)
+    const note = () => unstored.get(about) === storing && unstored.delete(about)
+    storing.then(note, console.warn)
   }
 
   /**
@@ -134,10 +141,17 @@ export class Talk {
     return next
   }
 
-  /** Restores the text that was typed before the app was closed, or before the login. */
+  /** Restores the text that was typed before the app was closed, before the login, or in another window. */
   async recallDraft() {
-    const kept = await keptDraft(this.author, this.about)
-    if (!this.drafts.has(this.about)) this.drafts.set(this.about, kept || this.typed)
+    const { about, author, drafts, unstored } = this
+    const before = drafts.get(about)
+    if (unstored.has(about)) return
+    const kept = await keptDraft(author, about)
+    // The learner may have gone on typing meanwhile, or have sent the text.
+    if (unstored.has(about) || drafts.get(about) !== before) return
+    // What was typed here stays, unless another window has sent it.
+    if (before && kept) return
+    drafts.set(about, before === undefined ? kept || this.typed : kept)
   }
 
   private ask(time: number): Promise<Reply<readonly Discussion[]>> {

@@ -81,7 +81,10 @@ export class TalkView extends LitElement {
     const { signal } = this.life
     const { talk } = this
     talk.follow(signal)
-    void talk.recallDraft().then(() => this.requestUpdate())
+    const recall = () => void talk.recallDraft().then(() => this.requestUpdate(), console.warn)
+    recall()
+    // The learner may come from another window.
+    on('LearnerDataChangedEvent', recall, signal)
     this.tellNews(signal)
     const goOn = () => {
       this.talk = talk.afterLogin()
