@@ -424,16 +424,45 @@ test('a task is answered on its own sheet, and the text waits for an account', a
   await signIn(page, 'letter-writer')
   await button(page, 'Back').last().tap()
   await expect(sheet).toHaveValue('Dear Ann\n\nPS: Hello')
+})
 
-  // What was sent from there isn't sent again, nor an empty text.
+test('a comment on a task leaves alone what is on its sheet, also after a reload', async ({
+  page,
+}) => {
+  await page.addInitScript(() => {
+    Math.random = () => 0
+  })
+  await newDevice('commenting-writer')
+  const sheet = page.getByRole('textbox', { name: 'Write', exact: true })
+  const comment = page.getByRole('textbox', { name: 'Write a comment' })
+  const begin = async () => {
+    await open(page)
+    await page.getByRole('tab', { name: 'English' }).tap()
+    await tapInTab(button(page, /^Writing/))
+    await button(page, /^Letters and stories/).tap()
+    await button(page, 'Start').tap()
+  }
+  await openMenu(page, 'Login')
+  await signIn(page, 'commenting-writer')
+  await begin()
   await button(page, /^Comment/).tap()
-  await sendComment.tap()
-  await expect(message(page, 'Dear Ann')).toBeVisible()
-  await button(page, 'Back').last().tap()
-  await waitOutDoubleTap(page)
-  await button(page, 'Send').tap()
+  await comment.fill('A nice task')
+  await begin()
+  await expect(button(page, /^Comment/)).toBeVisible()
   await expect(sheet).toHaveValue('')
-  await expect(page.locator('app-talk')).toHaveCount(0)
+  await sheet.fill('Dear commentator')
+  await button(page, /^Comment/).tap()
+  await expect(comment).toHaveValue('A nice task')
+  await comment.fill('Nice')
+  await button(page, 'Back').last().tap()
+  await expect(sheet).toHaveValue('Dear commentator')
+  await button(page, 'Send').tap()
+  await expect(message(page, 'Dear commentator')).toBeVisible()
+  await expect(message(page, 'Nice')).toHaveCount(0)
+  await expect(comment).toHaveValue('Nice')
+  await button(page, 'Back').last().tap()
+  await expect(sheet).toHaveValue('')
+  await expect(button(page, 'Send')).toHaveCount(0)
 })
 
 test('a learner signs in with the social network', async ({ page }) => {

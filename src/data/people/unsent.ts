@@ -1,4 +1,5 @@
 import { Discussion, KeptText } from '../../../shared/records'
+import type { Id } from '../../../shared/records/fields'
 import { parseJson } from '../../../shared/records/json'
 import { movingTexts } from '../learner/moving-texts'
 import { databases } from '../sync/databases'
@@ -57,11 +58,14 @@ export async function keptDraft(author: string, about: string): Promise<string> 
   return row?.content ?? ''
 }
 
+/** What the text on a task's sheet is kept under, since others are typed as comments on the task. */
+export const sheetOf = (taskId: Id): Id => `sheet ${taskId}`
+
 /** What somebody has typed about, but not sent or saved. */
 export async function draftSubjects(author: string): Promise<ReadonlySet<string>> {
   const start = draftKey(author, '')
   const rows = await kept().load('id LIKE ?', [`${start}%`])
-  return new Set(rows.map(({ id }) => id!.slice(start.length)))
+  return new Set(rows.map(({ id }) => id!.slice(start.length).replace(/^sheet /, '')))
 }
 
 /**

@@ -11,6 +11,7 @@ import { on } from '../../../core/events'
 import { maySend, panels } from '../../../core/panels'
 import { tellFailure, ui } from '../../../core/ui'
 import { type Talk, talkAbout } from '../../../data/people/talk'
+import { sheetOf } from '../../../data/people/unsent'
 import { network } from '../../../device/network'
 import '../../../widgets/controls/button'
 import { controls } from '../../../widgets/controls/controls'
@@ -32,13 +33,17 @@ export class WritingQuestionView extends QuestionElement<TaskQuestion<'writing'>
   private known?: Talk
   private life = new AbortController()
 
-  /** Texts are written as comments, so that others can answer. */
-  private get talk() {
-    const subject = { parentId: this.question.card.id!, type: TalkType.item }
-    const talk = (this.known ?? talkAbout(subject)).afterLogin()
-    if (talk !== this.known) void talk.recallDraft().then(() => this.requestUpdate())
-    this.known = talk
-    return talk
+  /** Keeps the text, as if it was typed about the sheet itself. */
+  private get sheet() {
+    const subject = { parentId: sheetOf(this.question.card.id!), type: TalkType.item }
+    const sheet = (this.known ?? talkAbout(subject)).afterLogin()
+    if (sheet !== this.known) this.recall(sheet)
+    this.known = sheet
+    return sheet
+  }
+
+  private recall(sheet: Talk) {
+    void sheet.recallDraft().then(() => this.requestUpdate(), console.warn)
   }
 
   override connectedCallback() {
@@ -46,6 +51,8 @@ export class WritingQuestionView extends QuestionElement<TaskQuestion<'writing'>
     this.life = new AbortController()
     // The account's text may be longer.
     on('OnLoginEvent', () => this.requestUpdate(), this.life.signal)
+    // The learner may come from another window.
+    on('LearnerDataChangedEvent', () => this.recall(this.sheet), this.life.signal)
   }
 
   override disconnectedCallback() {
@@ -55,7 +62,7 @@ export class WritingQuestionView extends QuestionElement<TaskQuestion<'writing'>
 
   protected override render() {
     const { card, front } = this.question
-    const { draft } = this.talk
+    const { draft } = this.sheet
     const count = draft.match(/\S+/g)?.length ?? 0
     return html`<app-task
       style=${longestWordOf([front.text])}
@@ -94,22 +101,24 @@ export class WritingQuestionView extends QuestionElement<TaskQuestion<'writing'>
   }
 
   private type({ target }: Event) {
-    this.talk.draft = (target as HTMLTextAreaElement).value
+    this.sheet.draft = (target as HTMLTextAreaElement).value
     this.requestUpdate()
   }
 
-  /** Shows the text among those of others, where it stays if it can only be sent later. */
+  /** Sends the text as a comment, so that others can answer. It stays among them if it can only be sent later. */
   private async send() {
     if (!(await maySend())) return
     if (!network.isOnline) return ui.toast(text('offlineMode'))
-    const { talk } = this
-    const { draft } = talk
-    talk.draft = ''
+    const { sheet } = this
+    const { draft } = sheet
+    sheet.draft = ''
     this.requestUpdate()
-    // It was sent from among the comments.
+    // The first of two taps has sent it.
     if (!draft) return
-    panels.discussion(talk.subject.parentId, TalkType.item)
-    await talk.write(draft).catch(error => tellFailure(error, undefined, text('sentLater')))
+    const task = { parentId: this.question.card.id!, type: TalkType.item }
+    panels.discussion(task.parentId, task.type)
+    const sent = talkAbout(task).write(draft)
+    await sent.catch(error => tellFailure(error, undefined, text('sentLater')))
   }
 
   static override styles = [
