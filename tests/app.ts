@@ -228,7 +228,8 @@ const answering: {
   async spelling({ answer, letters }, element, right) {
     if (letters) {
       const wanted = [...answer.replaceAll(' ', '')]
-      const tiles = positionsOf(right ? wanted : wanted.toReversed(), letters)
+      // Backwards, words such as "did" would be right.
+      const tiles = positionsOf(right ? wanted : [...wanted.slice(1), wanted[0]!], letters)
       return tiles.map(position => element.locator('.tile').nth(position))
     }
     await element.getByRole('textbox').fill(right ? answer : 'x')
