@@ -66,10 +66,11 @@ export async function removedCard(
 ): Promise<Card | undefined> {
   const had = 'SELECT 1 FROM Card WHERE userId = ? AND (id = ? OR originId = ?) LIMIT 1'
   if (!id || !(await store.first(had, userId, id, id))) return undefined
+  const writers = `SELECT userId FROM Discussion WHERE parentId = ?
+    GROUP BY userId ORDER BY max(createdTime) DESC LIMIT ${mostAsked}`
   const theirs = `SELECT id FROM Card
-    WHERE userId = Discussion.userId AND originId = ? AND status = ${Status.published} LIMIT 1`
-  const copies = `id IN (SELECT (${theirs}) FROM Discussion
-    WHERE parentId = ? ORDER BY createdTime DESC LIMIT ${mostAsked}) ORDER BY lastUpdate DESC`
+    WHERE userId = Writer.userId AND originId = ? AND status = ${Status.published} LIMIT 1`
+  const copies = `id IN (SELECT (${theirs}) FROM (${writers}) AS Writer) ORDER BY lastUpdate DESC`
   const copy = (await tables.cards.select(copies, id, id)).find(isUntouched)
   if (!copy) return undefined
   const { backLanguage, frontLanguage, lastUpdate } = copy

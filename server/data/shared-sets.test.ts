@@ -131,6 +131,22 @@ test('of a pupil with very many copies of a removed card, one is read', async ()
   await store.close()
 })
 
+test('whoever writes much about a removed card keeps nobody from seeing it', async () => {
+  const store = openStore(database())
+  const tables = await createTables(store)
+  const [id, userId] = ['4000000000000002', 'sets-modest']
+  const copy = copiedFrom(Card.create({ id, frontText: 'opal' }))
+  await tables.cards.save([Card.create({ ...copy, id: 'opal', parentId: '7', userId })], Date.now())
+  const comment = { parentId: id, type: 1, content: 'Why?', image: '' }
+  await store.put('Discussion', { ...comment, id: 'modest', userId, createdTime: 1 })
+  for (let createdTime = 2; createdTime < 50; createdTime++) {
+    const own = { id: `talkative ${createdTime}`, userId: 'sets-talkative', createdTime }
+    await store.put('Discussion', { ...comment, ...own })
+  }
+  expect(await removedCard(id, userId, { store, tables })).toMatchObject({ frontText: 'opal' })
+  await store.close()
+})
+
 test('a removed card comes back to a pupil who has used it on a device that was offline', async () => {
   const admin = await newAdmin('removed-admin')
   const [tess, ann] = [await learner('removed-tess'), await learner('removed-ann')]
