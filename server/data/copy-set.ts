@@ -54,6 +54,8 @@ export const isUntouched = (copy: Card) => identify(copy) === copy.originText
 
 /** Of those who have written about a removed card, so many are asked for their copy, the latest first. */
 const mostAsked = 20
+/** Of copies that a learner has twice, such as after a restore from a backup, one may be as it was. */
+const mostCopies = 3
 
 /**
  * A card that its author has removed, as somebody sees it who has a copy and wrote about it. Only for learners who have
@@ -69,9 +71,14 @@ export async function removedCard(
   const writers = `SELECT userId FROM Discussion WHERE parentId = ?
     GROUP BY userId ORDER BY max(createdTime) DESC LIMIT ${mostAsked}`
   const theirs = `SELECT id FROM Card
-    WHERE userId = Writer.userId AND originId = ? AND status = ${Status.published} LIMIT 1`
+    WHERE userId = Writer.userId AND originId = ? AND status = ${Status.published} LIMIT 1 OFFSET ?`
   const copies = `id IN (SELECT (${theirs}) FROM (${writers}) AS Writer) ORDER BY lastUpdate DESC`
-  const copy = (await tables.cards.select(copies, id, id)).find(isUntouched)
+  let copy: Card | undefined
+  for (let place = 0; !copy && place < mostCopies; place++) {
+    const found = await tables.cards.select(copies, id, place, id)
+    if (!found.length) return undefined
+    copy = found.find(isUntouched)
+  }
   if (!copy) return undefined
   const { backLanguage, frontLanguage, lastUpdate } = copy
   return Card.create({ ...copiedFrom(copy), id, lastUpdate, backLanguage, frontLanguage })

@@ -147,6 +147,22 @@ test('whoever writes much about a removed card keeps nobody from seeing it', asy
   await store.close()
 })
 
+test('a removed card is also found where a pupil has two copies, and has changed the first', async () => {
+  const store = openStore(database())
+  const tables = await createTables(store)
+  const [id, userId] = ['4000000000000003', 'sets-twice']
+  const copied = copiedFrom(Card.create({ id, frontText: 'topaz' }))
+  const copy = Card.create({ ...copied, id: 'sets-changed', parentId: '7', userId })
+  await tables.cards.save([{ ...copy, frontText: 'my secret' }], Date.now())
+  const comment = { id: 'sets-twice', parentId: id, userId, type: 1, content: 'Why?', image: '' }
+  await store.put('Discussion', { ...comment, createdTime: 1 })
+  const seen = () => removedCard(id, userId, { store, tables })
+  expect(await seen()).toBe(undefined)
+  await tables.cards.save([{ ...copy, id: 'sets-untouched', parentId: '8' }], Date.now())
+  expect(await seen()).toMatchObject({ frontText: 'topaz' })
+  await store.close()
+})
+
 test('a removed card comes back to a pupil who has used it on a device that was offline', async () => {
   const admin = await newAdmin('removed-admin')
   const [tess, ann] = [await learner('removed-tess'), await learner('removed-ann')]
