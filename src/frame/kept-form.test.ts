@@ -10,6 +10,7 @@ vi.mock('../widgets/dialogs/text-form', () => ({}))
 
 const open = () => keptForm('feedback', (): Form => ({}))
 const stored = () => databases().learner.store(KeptText).load("id LIKE 'draft %'")
+const pause = (ms: number) => new Promise<undefined>(resolve => setTimeout(resolve, ms))
 const ann = UserInfo.create({ id: 'ann', name: 'Ann', loggedIn: true })
 
 beforeEach(async () => {
@@ -55,4 +56,11 @@ test('a form that the account has begun stays as it is there, whatever a guest h
   expect((await open()).draft).toEqual(['by Ann'])
   expect(await keptDraft('ann', 'feedback')).toBe('["by Ann"]')
   await vi.waitFor(async () => expect(await stored()).toHaveLength(1))
+})
+
+test('a form opens also if somebody logs in while it is looked for twice', async () => {
+  const opened = [open(), open()]
+  beginSession(ann)
+  expect(await Promise.race([Promise.all(opened), pause(1000)])).toHaveLength(2)
+  expect(await Promise.race([open(), pause(1000)])).toBeDefined()
 })

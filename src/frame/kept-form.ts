@@ -51,16 +51,19 @@ class Forms {
   }
 
   /** Restores what was typed before the app was closed, or in another window. */
-  private async recall(name: string, opened: Form | Promise<Form>) {
-    const form = await opened
+  private recall(name: string, opened: Form | Promise<Form>): Promise<Form> {
     const { author, begun } = this
-    const typed = await mutex.runExclusive(() => keptDraft(author, name)).catch(console.warn)
-    if (typed && !begun.has(name)) {
-      form.draft = parseJson(typed) ?? form.draft
-      begun.add(name)
-    }
-    form.keep = draft => this.store(name, draft ? JSON.stringify(draft) : '')
-    return form
+    // Begins to wait at once, since a login meanwhile waits for the form in its turn.
+    return mutex.runExclusive(async () => {
+      const form = await opened
+      const typed = await keptDraft(author, name).catch(console.warn)
+      if (typed && !begun.has(name)) {
+        form.draft = parseJson(typed) ?? form.draft
+        begun.add(name)
+      }
+      form.keep = draft => this.store(name, draft ? JSON.stringify(draft) : '')
+      return form
+    })
   }
 
   private store(name: string, content: string) {
