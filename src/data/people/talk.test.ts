@@ -361,6 +361,35 @@ test('what was sent stays away, and what another window has begun is found', asy
   expect(talk.draft, 'sent there').toBe('')
 })
 
+test('what a guest has typed on a full device outlives the login', async () => {
+  beginAsGuest('device')
+  const about = { parentId: '4600000000000208', type: TalkType.card }
+  const talk = talkAbout(about)
+  await talk.recallDraft()
+  const store = databases().learner.store(KeptText)
+  vi.spyOn(store, 'save').mockRejectedValueOnce(new Error('no room'))
+  talk.draft = 'Hello'
+  beginSession(user())
+  const next = talk.afterLogin()
+  await next.recallDraft()
+  await next.recallDraft()
+  expect(next.draft).toBe('Hello')
+})
+
+test('what a guest has typed stays away if another window has sent it after a login there', async () => {
+  beginAsGuest('device')
+  const talk = talkAbout({ parentId: '4600000000000209', type: TalkType.card })
+  await talk.recallDraft()
+  talk.draft = 'Hello'
+  expect(await keptDraft('device', talk.subject.parentId)).toBe('Hello')
+  await databases().learner.store(KeptText).remove("id LIKE 'draft device %'")
+  beginSession(user())
+  const next = talk.afterLogin()
+  expect(next).not.toBe(talk)
+  await next.recallDraft()
+  expect(next.draft).toBe('')
+})
+
 test("the learner's own posts are among all posts, and not in the discussion of the app", async () => {
   const [all, own] = ['all', ann.userId].map(postsOf =>
     talkAbout({ parentId: appId, type: TalkType.post, postsOf }),

@@ -106,8 +106,8 @@ export class Talk {
   private readonly retry = retry()
   private readonly drafts = drafts()
   private readonly unstored = unstored()
-  /** What was typed before a login, until it is recalled. */
-  private typed = ''
+  /** The same discussion before a login. Its text is shown until the account's is recalled. */
+  private earlier?: Talk
 
   constructor(readonly subject: Subject) {}
 
@@ -117,8 +117,8 @@ export class Talk {
   }
 
   /** The text that the learner has typed but not sent. */
-  get draft() {
-    return this.drafts.get(this.about) ?? this.typed
+  get draft(): string {
+    return this.drafts.get(this.about) ?? this.earlier?.draft ?? ''
   }
 
   set draft(text) {
@@ -137,7 +137,7 @@ export class Talk {
   afterLogin(): Talk {
     if (this.person !== session().person) return this
     const next = talkAbout(this.subject)
-    if (next !== this) next.typed = this.draft
+    if (next !== this) next.earlier = this
     return next
   }
 
@@ -147,11 +147,16 @@ export class Talk {
     const before = drafts.get(about)
     if (unstored.has(about)) return
     const kept = await keptDraft(author, about)
+    const earlier = before === undefined && !kept ? this.earlier : undefined
+    // Another window may have sent it after the login there.
+    await earlier?.recallDraft()
     // The learner may have gone on typing meanwhile, or have sent the text.
     if (unstored.has(about) || drafts.get(about) !== before) return
     // What was typed here stays, unless another window has sent it.
     if (before && kept) return
-    drafts.set(about, before === undefined ? kept || this.typed : kept)
+    // On a full device, the login couldn't give it to the account.
+    if (earlier?.draft) this.draft = earlier.draft
+    else drafts.set(about, kept)
   }
 
   private ask(time: number): Promise<Reply<readonly Discussion[]>> {
