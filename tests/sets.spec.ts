@@ -37,8 +37,14 @@ async function importSet(page: Page, name: string) {
 }
 
 async function share(page: Page) {
-  await button(page, 'Edit').first().tap()
-  await button(page, 'Share with all learners').tap()
+  const offer = button(page, 'Share with all learners')
+  // It comes once the service has the cards.
+  await expect(async () => {
+    await page.keyboard.press('Escape')
+    await button(page, 'Edit').first().tap({ timeout: 5000 })
+    await expect(offer).toBeVisible({ timeout: 2000 })
+  }).toPass()
+  await offer.tap()
   await expect(page.getByText('Waiting for approval')).toBeVisible()
 }
 
