@@ -178,8 +178,8 @@ export const service: Bench = async () => {
       console.log(`${name}: ${Math.round((requests / ours) * 1000)} requests a second`)
     }
     return [
-      { name: `${requests} × save 10 card progresses`, ...saved, aim: 1.5 },
-      { name: `${requests} × changes since`, ...changes, aim: 1.5 },
+      { name: `${requests} × save 10 card progresses`, ...saved, aim: 2.2 },
+      { name: `${requests} × changes since`, ...changes, aim: 2.8 },
       ...(await twoProcesses()),
     ]
   } finally {
