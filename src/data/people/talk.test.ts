@@ -99,6 +99,33 @@ test('what is written shows at once, and sending it again writes nothing twice',
   expect(talkAbout(about)).toBe(later)
 })
 
+test('an entry that is being sent shows once, also if the service tells of it before the reply arrives', async () => {
+  const about = { parentId: '4600000000000211', type: TalkType.card }
+  const talk = talkAbout(about)
+  await talk.entries.loadMore()
+  let arrive = () => {}
+  const arrival = new Promise<void>(resolve => {
+    arrive = resolve
+  })
+  const request = globalThis.fetch
+  const sending = vi.spyOn(globalThis, 'fetch').mockImplementation(async (address, options) => {
+    const response = await request(address, options)
+    if (String(options?.body).includes('|insert|')) await arrival
+    return response
+  })
+  const counts: number[] = []
+  talk.entries.onChange(() => counts.push(talk.entries.items.length), over.signal)
+  const sent = talk.write('one')
+  const stored = () => bob.call('getDiscussions', { time: 0, limit: 10, parentId: about.parentId })
+  await vi.waitFor(async () => expect(await stored()).toHaveLength(1), slowly)
+  const caughtUp = talk.entries.catchUp()
+  await Promise.race([caughtUp, new Promise(resolve => setTimeout(resolve, 300))])
+  arrive()
+  await Promise.all([sent, caughtUp])
+  sending.mockRestore()
+  expect(Math.max(...counts)).toBe(1)
+})
+
 test('entries stand as the service has them, and unsent ones below as they were written, whatever the clock says', async () => {
   const about = { parentId: '4600000000000210', type: TalkType.card }
   const texts = (talk = talkAbout(about)) => talk.entries.items.map(({ content }) => content)

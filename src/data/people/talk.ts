@@ -191,6 +191,8 @@ export class Talk {
 
   private async loadChanges(since: number) {
     const { mark, result } = await ask('getDiscussionChanges', { talk: this.path, since })
+    // The learner's own entry may be among them while its reply, which tells its id, is still on the way.
+    await this.inserting
     if (mark === undefined) return undefined
     const { postsOf = 'all' } = this.subject
     const found = [...result.values()].filter(entry => entry !== undefined)
