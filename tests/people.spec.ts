@@ -456,6 +456,8 @@ test('a comment on a task leaves alone what is on its sheet, also after a reload
   await comment.fill('Nice')
   await button(page, 'Back').last().tap()
   await expect(sheet).toHaveValue('Dear commentator')
+  // While it closes, it still shows what is written.
+  await expect(page.locator('app-talk')).toHaveCount(0)
   await button(page, 'Send').tap()
   await expect(message(page, 'Dear commentator')).toBeVisible()
   await expect(message(page, 'Nice')).toHaveCount(0)
